@@ -1,5 +1,5 @@
 /** What a question is about, which the pupil may have named some time ago: ‹第15题怎么做›, ‹没听懂›, ‹那下一题呢›. */
-import { mentionedIn, type Span } from '../question/question'
+import { mentionedIn, type Mentioned } from '../question/question'
 
 /** Between what he said one after another. */
 const TURN = '\u001E'
@@ -12,17 +12,15 @@ export const afterTalk = (question: string, before: readonly string[]): string =
 
 export const turnsOf = (question: string): string[] => question.split(TURN)
 
-interface Asked {
+interface Asked extends Pick<Mentioned, 'spans' | 'isMeant'> {
   /** The question itself, after the names of what it is about. */
   words: string
-  /** Where that stands in the homework. */
-  spans: Span[]
 }
 
 /** What a question about a homework means, on its pages and in its report. */
 export function askedOn(content: string, question = ''): Asked {
-  if (!question) return { words: '', spans: [] }
+  if (!question) return { words: '', spans: [], isMeant: () => false }
   const turns = turnsOf(question)
-  const { spans, names } = mentionedIn(content, turns)
-  return { words: [...names, turns.at(-1)!].join('\n'), spans }
+  const { names, ...places } = mentionedIn(content, turns)
+  return { words: [...names, turns.at(-1)!].join('\n'), ...places }
 }

@@ -149,11 +149,11 @@ export function scoreSections(sections: readonly MaterialSection[], question: st
   const count = sections.length || 1
   const chapterNo = /第\s*(\d+|[一二三四五六七八九十]+)\s*[节讲部分章]/.exec(question)?.[1]
   const chapter = chapterNo && numberValue(chapterNo)
-  return sections.map((section) => {
-    const { index, heading, text } = section
+  return sections.map(({ index, ...section }) => {
+    const [heading, text] = [section.heading.toLowerCase(), section.text.toLowerCase()]
     let score = 0
     for (const word of words) score += heading.includes(word) ? 3 : text.includes(word) ? 1 : 0
-    if (heading.length >= 2 && question.includes(heading)) score += 8
+    if (heading.length >= 2 && question.toLowerCase().includes(heading)) score += 8
     if (END_PART_WORDS.test(question)) score += 2 + (3 * index) / count
     if (START_PART_WORDS.test(question)) score += 2 + (3 * (count - index)) / count
     if (chapter === index) score += 12

@@ -160,3 +160,18 @@ it('tells of the mistakes as they are listed, and never that there are none', ()
   const unanswered = { type: 'paper', images: { before: [], after: [] } }
   expect(open('lesson', { lesson: 'mark' }, unanswered)).toContain('作后检查\n（这一页现在还是空的。）')
 })
+
+it('brings what a long report says of the question that is meant, where each part of the paper begins at 1', () => {
+  const parts = ['一、填空题', '二、判断题', '三、计算题']
+  const content = parts.map((part) => `${part}\n1. 甲\n2. 乙\n3. 丙`).join('\n')
+  const told = parts.flatMap((part) =>
+    [1, 2, 3].map(
+      (no) => `<h2>第${part[0]}题(${no})</h2><p>答案${part[0]}${no}${'先看条件。'.repeat(250)}</p>`,
+    ),
+  )
+  const long = { ...paper, content, board: { lectureReport: told.join('') } }
+  const answers = (asked: string) => open('lesson', {}, long, [], asked).match(/答案../g)
+  expect(answers('计算题第二问')).toContain('答案三2')
+  expect(answers('填空题第3题怎么做')).toContain('答案一3')
+  expect(answers('填空题第3题怎么做')).not.toContain('答案三1')
+})

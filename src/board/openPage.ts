@@ -8,6 +8,7 @@ import { durationText, shotTimeLabel } from '../../common/time/labels'
 import { askedOn } from '../ask/asked'
 import { fitMaterial, wrongItemsText, type PageMaterial } from '../ask/material'
 import { htmlToMarkdown, tidyMaterialText, tidyOutlineText } from '../ask/materialText'
+import { splitSections } from '../ask/sections'
 import { flowOf, KNOWLEDGE_VARIANTS, type TypeFeatures } from '../assignment/features'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { companionModeLabel, companionModesFor } from '../companion/modes'
@@ -176,8 +177,10 @@ export function openPage(tab: TabKey, eyes: Eyes, question?: string): PageMateri
   const label = [tabName(tab, eyes.assignment.type), part].filter(Boolean).join(' · ')
   const head = { key: tab, label, icon: '' }
   if (!text) return fitMaterial(head, '（这一页现在还是空的。）')
-  const { words } = askedOn(tidyMaterialText(eyes.assignment.content), question)
+  const { words, isMeant } = askedOn(tidyMaterialText(eyes.assignment.content), question)
+  const told = tab === 'lesson' ? splitSections(text).filter(({ heading }) => isMeant(heading)) : []
+  const wanted = told.map(({ start, length }) => ({ start, end: start + length }))
   // Outside the text, which may be cut.
   const asked = words && pressed ? `${pressed}\n${words}` : words
-  return { ...fitMaterial(head, text, asked, BUDGET), hint }
+  return { ...fitMaterial(head, text, asked, BUDGET, wanted), hint }
 }

@@ -82,3 +82,41 @@ it('names every question that is meant, and brings the text above them', () => {
   for (const text of [story('Bob').trim(), story('Carl').trim()]) expect(texts).toContain(text)
   expect(texts).not.toContain('Anna')
 })
+
+const ANEW = `一、填一填
+1. 填甲
+2. 填乙
+3. 填丙
+4. 填丁
+5. 填戊
+二、判断题
+小明比小红高。（　　）
+小红比小明高。（　　）
+三、计算题
+1. 算甲
+2. 算乙
+3. 算丙`
+
+it.each([
+  ['填空题第3题怎么做', ['填丙']],
+  ['计算题第二问', ['算乙']],
+  ['帮我算一算填空题第3题', ['填丙']],
+  ['填空题第3题到第5题', ['填丙', '填丁', '填戊']],
+  ['第2题到第3题', ['填乙', '填丙', '算乙', '算丙']],
+  ['计算题第1题不会 / 第三题呢', ['算丙']],
+  ['判断题第3题', []],
+])('finds ‹%s› where each part numbers its questions anew', (said, expected) => {
+  const { spans } = mentionedIn(ANEW, said.split(' / '))
+  const texts = spans.map(({ start, end }) => ANEW.slice(start, end)).join('\n')
+  expect([...new Set(texts.match(/[填算][甲乙丙丁戊]/g) ?? [])].sort()).toEqual([...expected].sort())
+})
+
+it.each([
+  ['第一题(3)', true],
+  ['一、3', true],
+  ['第 3 题', true],
+  ['第 3 题（第 2 个）', false],
+  ['第三题(1)', false],
+])('a report means it by the heading %s: %s', (heading, isMeant) =>
+  expect(mentionedIn(ANEW, ['填空题第3题怎么做']).isMeant(heading)).toBe(isMeant),
+)

@@ -1,5 +1,6 @@
 /** Finds on a paper what a pupil speaks of. */
-import { isPart, LEVEL } from '../../common/lecture/questionNumber'
+import { isPart, LEVEL, questionPath } from '../../common/lecture/questionNumber'
+import { findQuestion } from './find'
 import type { Place } from './paper/numbers'
 import { readPaper, titleOf, type Paper } from './paper/paper'
 import { mentionsIn, MOST, stylesOf, UNITS, type Mention, type Unit } from './spoken'
@@ -22,16 +23,16 @@ const KINDS = [
   /完[形型]|Cloze/i,
   /阅读|Reading/i,
   /听力|Listening/i,
-  /选择|单选|Choice/i,
+  /选择|单选|选一选|Choice/i,
   /应用题|解决问题/,
   /诗/,
-  ...'现代文 文言文 名著 默写 积累 语法 任务型 七选五 改错 翻译 填空 判断 计算 口算 实验 解答 对话 词汇'
+  ...'现代文 文言文 名著 默写 积累 语法 任务型 七选五 改错 翻译 填空|填一填 判断|判一判 计算|算一算 口算 实验 解答 对话 词汇'
     .split(' ')
     .map((word) => new RegExp(word)),
 ]
 const ESSAY = KINDS[0]!
 /** Said of anything, unless a question follows. */
-const VERBS = /(?:选择|判断|计算|翻译|填空|改错)(?!题|第|最后)/g
+const VERBS = /(?:选择|判断|计算|翻译|填空|改错)(?!题|第|最后)|算一算/g
 
 /** A question may bring a long text along, and ends with what is asked. */
 const READ = 1000
@@ -173,16 +174,21 @@ function pick(
     const meant = own.filter(({ style }) => (styles ? styles.includes(style!) : !isPart({ style: style! })))
     return meant.length ? meant : own
   }
-  /** By its number, or as the third one. */
+  /** By its number, or as the third one; a question that is alone there has the rest within it. */
   const inside = (pieces: readonly Piece[], no: number) => {
     const own = numbered(pieces, no)
-    return own.length ? own : pieces.slice(no - 1, no)
+    const [only, ...others] = pieces
+    const isAround = only && !others.length && (PARTS.test(word) || isPart({ style: only.style! }))
+    return own.length ? own : isAround ? pieces : pieces.slice(no - 1, no)
   }
+  // ‹选择题第3题› and then ‹第四题› stay in that part.
+  const near = around ? all.filter(({ outer }) => outer === around.outer) : []
   return [
     ...(isPartOf && around ? [around] : []),
     ...nos.flatMap((no) => {
       const own = inside(inScope.length ? inScope : group, no)
-      return own.length && inScope.length ? own : [...own, ...numbered(all, no)]
+      const others = [near, all].map((pieces) => numbered(pieces, no)).find(({ length }) => length) ?? []
+      return own.length && inScope.length ? own : [...own, ...others]
     }),
   ]
 }
@@ -201,6 +207,8 @@ export interface Mentioned {
   spans: Span[]
   /** What the report of a homework calls it: 第 15 题, or 书面表达. */
   names: string[]
+  /** Whether the heading of a report means it: ‹第一题(3)› is the third question of 一、. */
+  isMeant: (heading: string) => boolean
 }
 
 /** What the last of the pupil's sentences speaks of, by itself or after those before it. */
@@ -224,5 +232,9 @@ export function mentionedIn(content: string, said: readonly string[]): Mentioned
         ? titleOf(sheet.paper, one as Place).slice(0, TITLE_MAX)
         : `第 ${one.no} 题`,
     ),
+    isMeant: (heading) => {
+      const question = findQuestion(sheet.paper, questionPath(heading), '')?.whole
+      return !!question && found.some((piece) => isWithin(question, piece))
+    },
   }
 }

@@ -16,7 +16,7 @@ import { CIRCLED_NUMBERS, type Place } from './paper/numbers'
 import { isUnnumbered } from './paper/unnumbered'
 import { WRITTEN } from './paper/written'
 
-export { markedText, mentionedIn, type Span } from './mentioned'
+export { markedText, mentionedIn, type Mentioned, type Span } from './mentioned'
 export { mentionsIn } from './spoken'
 
 interface QuestionNumber {

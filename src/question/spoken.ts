@@ -32,7 +32,8 @@ const NAMED = `${BESIDE}|面|卷|问|节(?!课)`
 const NO = String.raw`(?:\d{1,3}|[一二三四五六七八九十]{1,3})`
 /** ‹这一题› and ‹最后三题› count questions, ‹十五题› is the name of one. */
 const NAME = String.raw`(?:\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?)`
-const BETWEEN = String.raw`\s?[、,，和到至~～\-—]{1,2}\s?第?`
+/** ‹第4题到第6题› is a range as well; ‹第3题，第2问› are two things. */
+const BETWEEN = String.raw`(?:\s?[、,，和到至~～\-—]{1,2}|\s?[题页][到至~～\-—]{1,2})\s?第?`
 const FILLERS = '[面边头一1那的]{0,3}'
 const MENTION = new RegExp(
   [
@@ -52,8 +53,8 @@ const LONE = new RegExp(
   String.raw`^(?:那|还有|然后|第|题号|[TQ]|帮我|给我|看|讲|一下|等等|先|，|不是[这那]?一?[道个]?题?，?是|\s)*(${NAME}(?:${BETWEEN}${NAME})*)${END}`,
   'i',
 )
-/** Nobody asks about more at once, and each has a text around it. */
-export const MOST = 8
+/** Nobody asks about more at once, even where several parts have the same numbers. */
+export const MOST = 20
 
 export interface Mention {
   unit: Unit
