@@ -42,7 +42,7 @@ export const speaksOfTasks = (line: string): boolean => shareIn(line) >= HALF
 const RECITE = /背诵|默写|[熟必]背|背[熟会默]|recite/i
 /** ‹今天要背题西林壁› names one as well, but ‹他背着书包› tells of somebody. */
 const namesText = (clause: string): boolean => {
-  const order = /^(.*?背)[\p{Script=Han}\d]{2,12}$/u.exec(clause.trim())?.[1]
+  const order = /^[\d\s.、]*(.*?背)[\p{Script=Han}\d]{2,12}$/u.exec(clause.trim())?.[1]
   return RECITE.test(clause) || (!!order && shareIn(order) > HALF)
 }
 
