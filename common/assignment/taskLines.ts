@@ -15,7 +15,7 @@ const TABLE = lexicon<'do' | 'task' | 'beside'>(`
   task 第#课 第#单元 unit# 全文 第#段 第#、#段 第#自然段 多音字 背给
   beside 今天 今日 早上 晚上 早读 上课 下课 放学 第#节课 回家 在家 群 本子 句子 句型 词 字 字音 写法 内容 意思 中文 英文 汉语 拼音 反义词 近义词 表
   beside ${SUBJECT_NAMES.join(' ')} 课 这些 本课 全部 所有 每 各 一个 一词 一字 #行 #个 #页 第#页 #年级 上册 下册 语文园地#
-  beside 口算 计算 练习 练习册 作文 日记 周记 #题 #字 声音 洪亮 有感情 流利
+  beside 口算 计算 练习 练习册 作文 日记 周记 #题 #道 #字 声音 洪亮 有感情 流利
   beside the these those this that above below all every new word words phrase phrases sentence sentences text list unit lesson
   beside and then or for to by on in into at of with your you it them will be have is are there we a an after before next class today
   beside heart once time ask aloud loudly carefully down out book notebook meaning meanings chinese english
@@ -42,14 +42,14 @@ export const speaksOfTasks = (line: string): boolean => shareIn(line) >= HALF
 const RECITE = /背诵|默写|[熟必]背|背[熟会默]|recite/i
 /** ‹今天要背题西林壁› names one as well, but ‹他背着书包› tells of somebody. */
 const namesText = (clause: string): boolean => {
-  const order = /^[\d\s.、]*(.*?背)[\p{Script=Han}\d]{2,12}$/u.exec(clause.trim())?.[1]
+  const order = /^(.*?背)[\p{Script=Han}\d]{2,12}$/u.exec(clause.trim())?.[1]
   return RECITE.test(clause) || (!!order && shareIn(order) > HALF)
 }
 
 const withoutTitles = (text: string): string => text.replace(/《[^《》]{1,30}》/g, '')
 const clausesOf = (line: string): string[] =>
   withoutTitles(line)
-    .split(/[，。；！：,;!:]/)
+    .split(/[，。；！：,;!:]|\d+\s?[.、．](?!\d)/)
     .filter((clause) => count(clause, LETTER) > 0)
 
 /** Whether each clause of a line names a text or has that much of such words. */
