@@ -1,6 +1,6 @@
 /** Which line of a text is its title or names its author. */
 import type { LineKind } from '../../common/records/assignment'
-import { isWordEntry } from '../../common/text/wordEntry'
+import { isWordEntry, WORD_ROW } from '../../common/text/wordEntry'
 import { isTask } from '../../common/assignment/taskLines'
 import type { Span } from './clauses'
 
@@ -63,8 +63,13 @@ const isAuthor = ({ line, length }: Written): boolean =>
     !CLAUSE_PUNCT_RE.test(line) &&
     (length <= 4 || DYNASTY_RE.test(line) || AUTHOR_MARK_RE.test(line)))
 
-/** English words with their meanings, and sums: the lines of a list, which has them all through. */
-const ENTRIES = [isWordEntry, (line: string) => /^\D*\d.*[=＝]/.test(line)]
+/** 一七得七, and English words; a title begins with a capital. */
+const PLAIN_ROW = /^(?:[一二三四五六七八九十得\s]+|[a-z][a-z'\s-]*)$/
+/** Words, also with their meanings, and sums: the lines of a list, which has them all through. */
+const ENTRIES = [
+  isWordEntry,
+  (line: string) => /^\D*\d.*[=＝]/.test(line) || WORD_ROW.test(line) || PLAIN_ROW.test(line),
+]
 const isEntry = ({ line }: Written, next: Written | undefined): boolean =>
   ENTRIES.some((matches) => matches(line) && (!next || matches(next.line)))
 
