@@ -96,7 +96,10 @@ it('closes by Escape and by a press elsewhere, and comes back for another text o
   expect(find('sel-bar')).toBeNull()
   expect(select()).toBe(true)
   fireEvent.pointerDown(find('sel-copy')!)
-  expect(find('sel-bar')).not.toBeNull()
+  // The menu of the right button copies what is selected, and Shift extends it.
+  fireEvent.pointerDown(document.body, { button: 2 })
+  fireEvent.pointerDown(document.body, { shiftKey: true })
+  expect([find('sel-bar') !== null, String(getSelection())]).toEqual([true, '密度'])
   fireEvent.pointerDown(document.body)
   fireEvent.mouseUp(document.body)
   expect(find('sel-bar')).toBeNull()

@@ -91,12 +91,12 @@ function Bar({ target, onAsk, bag, master, remove, onClose, speaking, onRead, on
   useEscape(onClose, 'popup')
   const close = useEffectEvent(onClose)
   useEffect(() => {
-    // A finger that goes down may only want to scroll.
-    const away = (event: Event) => {
-      const pressed = (event as PointerEvent).pointerType === 'touch' ? 'click' : 'pointerdown'
-      if (event.type === pressed && !onBar(event)) close()
+    // A finger that goes down may only want to scroll, the right button copies what is selected, and Shift extends it.
+    const away = (event: PointerEvent) => {
+      const pressed = event.pointerType === 'touch' ? 'click' : 'pointerdown'
+      if (event.type === pressed && !event.button && !event.shiftKey && !onBar(event)) close()
     }
-    const types = ['pointerdown', 'click']
+    const types = ['pointerdown', 'click'] as const
     for (const type of types) document.addEventListener(type, away, true)
     return () => types.forEach((type) => document.removeEventListener(type, away, true))
   }, [])

@@ -65,6 +65,14 @@ test('two subjects are asked about in the same week, each in its own conversatio
   await node('过去的事用过去式').click()
   await act('sel-ask').click()
   expect(await act('kb-input').inputValue()).toContain('里的「过去的事用过去式」，我有点没懂。')
+  // The column takes room from the map, which is small enough to be read as a whole beside it.
+  await until('the whole map', () =>
+    page.locator('[data-layout]').evaluate((stage) => {
+      const { left, right } = stage.getBoundingClientRect()
+      const nodes = [...stage.querySelectorAll('me-tpc')].map((one) => one.getBoundingClientRect())
+      return right < innerWidth * 0.7 && nodes.every((node) => node.left >= left && node.right <= right)
+    }),
+  )
   const asked = await ask('过去式怎么变', '先看动词的结尾。')
   expect(asked).toContain('过去的事用过去式')
   expect(asked).not.toContain('不规则动词')

@@ -138,10 +138,10 @@ export class MindMapDrawing {
     this.#map.scaleFit()
   }
 
-  /** Shows the whole map, or the middle of one that can't be read as a whole. */
+  /** Shows the whole map, or of one that can't be read as a whole what the pupil pressed, else its middle. */
   #overlook(): void {
     this.fit()
-    const middle = this.#stage.querySelector('me-root')
+    const middle = this.#pressed?.isConnected ? this.#pressed : this.#stage.querySelector('me-root')
     if (middle && this.#map.scaleVal < WHOLE_SCALE) this.#centre(middle, READABLE_SCALE)
   }
 
@@ -152,8 +152,6 @@ export class MindMapDrawing {
     this.#overlook()
     const focused = this.#stage.querySelector(`.${FOCUS}`)
     if (focused) this.#centre(focused)
-    // A question about a node opens a column that takes room from the map.
-    else if (this.#pressed?.isConnected) this.#centre(this.#pressed, READABLE_SCALE)
   }
 
   /** Notes what the pupil is looking at. */
