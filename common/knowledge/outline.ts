@@ -13,7 +13,7 @@ const BOLD_LINE = /^[^\S\n]*\*\*(?![^*\n]{0,40}思维导图)[^*\n]+\*\*[：:]?[^
 const BULLET = /^([^\S\n]{0,40})[•●○▪◦·–—－](?=[^\S\n])/gm
 
 /** Settings of the program that draws such maps. */
-const SETTINGS = /^\s*---[^\S\n]*\n[^]{0,300}?\n[^\S\n]*---[^\S\n]*\n/
+export const OUTLINE_SETTINGS = /^\s*---[^\S\n]*\n\w+:[^]{0,300}?\n[^\S\n]*---[^\S\n]*\n/
 
 const isOutline = (text: string) => text.split('\n').filter((line) => LINE.test(line)).length > 1
 
@@ -51,7 +51,7 @@ export function findOutline(reply: string): Pick<Block, 'text' | 'isClosed'> {
   const named = blocks.filter(({ language }) => language === 'markmap' || language === 'mindmap')
   const found = named.length > 0 ? named : blocks.filter(({ text }) => isOutline(text))
   if (found.length > 0) {
-    const text = found.map(({ text }) => text.replace(SETTINGS, '').trim()).join('\n')
+    const text = found.map(({ text }) => text.replace(OUTLINE_SETTINGS, '').trim()).join('\n')
     const isClosed = found.at(-1)!.isClosed
     return { text: isOutline(text) ? text : outlineFromJson(text) || outlineFromTree(text) || text, isClosed }
   }

@@ -22,6 +22,15 @@ describe('normalizeOutline', () => {
     ['a JSON array that breaks off', '["知识", "A", ["B", "b1", "b', '- 知识\n  - A\n  - B\n    - b1'],
     ['a JSON title alone', '["知识"]', '["知识"]'],
     ['a title in brackets', '[注] 力\n- 定义', '- [注] 力\n  - 定义'],
+    [
+      'branches without a title',
+      '一、重点字词\n- 走：跑\n二、古今异义\n- 妻子',
+      '- 一、重点字词\n  - 走：跑\n- 二、古今异义\n  - 妻子',
+    ],
+    ['plain ones', '字词：\n- 走：跑\n句子：\n- 比喻', '- 字词：\n  - 走：跑\n- 句子：\n  - 比喻'],
+    ['settings', '---\nmarkmap:\n  maxWidth: 300\n---\n# 力\n- 定义', '- 力\n  - 定义'],
+    ['a map between rules', '---\n# 力\n- 定义\n---\n', '- 力\n  - 定义'],
+    ['other separators of lines', '- 力\n  - 大小\u2028方向', '- 力\n  - 大小  方向'],
     ['no outline', '力是物体间的作用。\n它有三要素。', '力是物体间的作用。\n它有三要素。'],
     ['other line ends and tabs', '- 力\r\n\t- 定义\r- 运动', '- 力\n  - 定义\n- 运动'],
   ])('reads %s', (_, text, outline) => expect(normalizeOutline(text)).toBe(outline))

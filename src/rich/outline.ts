@@ -1,5 +1,6 @@
 /** Repairs the outlines that models write, and turns a parsed one into the nodes of a mind map. */
 import { outlineFromJson } from '../../common/knowledge/jsonOutline'
+import { OUTLINE_SETTINGS } from '../../common/knowledge/outline'
 import { anyValue, chineseNumeral } from '../../common/text/numerals'
 import { evenOutline } from './evenOutline'
 import { startsWithDigit, startsWithNumeral, withoutListNumbers } from './listNumbers'
@@ -68,7 +69,10 @@ function drawnTreeToOutline(text: string): string {
 
 /** A Markdown list of an outline that may have come as a JSON array or as a drawn tree. */
 export function normalizeOutline(text: string): string {
-  const unified = text.replace(/\r\n?/g, '\n').replaceAll('\t', '  ')
+  const unified = text
+    .replace(/\r\n?/g, '\n')
+    .replace(/[\t\u2028\u2029]/g, '  ')
+    .replace(OUTLINE_SETTINGS, '')
   // A Markdown text may begin with a bracket too.
   const outline = /^\s*[[{]\s*["'“[{]/.test(unified) && outlineFromJson(unified)
   if (outline) return outline
