@@ -10,6 +10,10 @@ const WHOLE = new RegExp(
   'g',
 )
 
+/** Where a formula begins; behind a price follow words or the end of a sentence. */
+const BEGINNING =
+  /\$(?!\s|\d[\d.,\s]*(?:[A-Za-z]{1,2} )*(?:[A-Za-z]{3}|["\u3000-\u9fff\uff00-\uffef]))|\\\(|\\[A-Za-z]*$/
+
 /** A line that only has the mark of a list, a title, a rule or a table yet, or the number that may become one. */
 const BARE_MARK = /^[ \t]*(?:[-+*>#|=]{1,9}|\d{1,3}[.)]?)[ \t]*$/
 
@@ -33,7 +37,7 @@ export function withoutLooseEnds(text: string): string {
   const rest = replaceEnvironments(tail.replace(WHOLE, hide), hide)
   const lineStart = rest.lastIndexOf('\n') + 1
   const line = rest.slice(lineStart)
-  const inLine = [line.search(/\$(?=[^\s\d])|\$$|\\\(|\\[A-Za-z]*$/), openCommand(line)]
+  const inLine = [line.search(BEGINNING), openCommand(line)]
   const open = [
     rest.search(/\$\$|\\\[|\\begin\{/),
     ...inLine.map((index) => (index < 0 ? -1 : lineStart + index)),
