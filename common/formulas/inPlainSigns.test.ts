@@ -4,9 +4,7 @@ import { inPlainSigns } from './inPlainSigns'
 // What everybody would type so is tested where formulas are selected.
 it.each([
   ['a^5-b^{m+n}+10^{-3}', 'a^5-b^(m+n)+10^-3'],
-  ['3\\div4\\leqslant5', '3÷4≤5'],
   ['\\angle A=\\frac{1}{2}\\angle B', '∠A=(1/2)∠B'],
-  ['\\triangle ABC\\cong\\triangle DEF', '△ABC≌△DEF'],
   ['x=\\frac{-b\\pm\\sqrt{b^2-4ac}}{2a}', 'x=(-b±√(b²-4ac))/(2a)'],
   ['S=\\frac{(a+b)h}{2}', 'S=(a+b)h/2'],
   ['\\frac12mv^2', '(1/2)mv²'],

@@ -20,14 +20,16 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
   /** Names of commands, each with its sign behind it. */
   const signs = (table: string) =>
     new Map(table.split(' ').map((entry) => [entry.slice(0, -1), entry.slice(-1)]))
-  const COMMON = signs('%% ## && piπ times× approx≈ sim~ circ°')
+  const COMMON = signs(
+    '%% ## && piπ times× approx≈ sim~ circ° div÷ pm± le≤ leq≤ leqslant≤ ge≥ geq≥ geqslant≥ ne≠ neq≠ lt< gt> ' +
+      'angle∠ triangle△ parallel∥ perp⊥ cong≌ because∵ therefore∴ square□ dots… ldots… cdots…',
+  )
   const UNCOMMON = signs(
-    'div÷ cdot· pm± mp∓ le≤ leq≤ leqslant≤ ge≥ geq≥ geqslant≥ ne≠ neq≠ lt< gt> equiv≡ cong≌ propto∝ parallel∥ perp⊥ ' +
-      'angle∠ triangle△ odot⊙ square□ Box□ bigcirc○ infty∞ mid| vert| lvert| rvert| {{ }} __ $$ \\， in∈ notin∉ subset⊂ ' +
-      'subseteq⊆ subsetneqq⫋ cup∪ cap∩ emptyset∅ varnothing∅ complement∁ forall∀ exists∃ because∵ therefore∴ to→ ' +
-      'rightarrow→ longrightarrow→ leftarrow← leftrightarrow↔ rightleftharpoons⇌ int∫ prod∏ partial∂ Rightarrow⇒ implies⇒ Leftrightarrow⇔ iff⇔ uparrow↑ downarrow↓ frown⌒ dots… ldots… cdots… sum∑ ' +
-      'degree° prime′ alphaα betaβ gammaγ deltaδ DeltaΔ epsilonε varepsilonε etaη thetaθ lambdaλ muμ nuν rhoρ sigmaσ ' +
-      'tauτ phiφ varphiφ omegaω OmegaΩ',
+    'cdot· mp∓ equiv≡ propto∝ odot⊙ Box□ bigcirc○ infty∞ mid| vert| lvert| rvert| {{ }} __ $$ \\， in∈ notin∉ ' +
+      'subset⊂ subseteq⊆ subsetneqq⫋ cup∪ cap∩ emptyset∅ varnothing∅ complement∁ forall∀ exists∃ to→ rightarrow→ ' +
+      'longrightarrow→ leftarrow← leftrightarrow↔ rightleftharpoons⇌ int∫ prod∏ partial∂ Rightarrow⇒ implies⇒ ' +
+      'Leftrightarrow⇔ iff⇔ uparrow↑ downarrow↓ frown⌒ sum∑ degree° prime′ alphaα betaβ gammaγ deltaδ DeltaΔ ' +
+      'epsilonε varepsilonε etaη thetaθ lambdaλ muμ nuν rhoρ sigmaσ tauτ phiφ varphiφ omegaω OmegaΩ',
   )
   /** They go with the sign before them. */
   const MARKS = signs('dot\u0307 bar\u0304 not\u0338')
@@ -70,7 +72,10 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
       const value = isMixed ? `${whole}又${text}` : text
       if (isMixed) line = earlier
       const isAlone = !/^[\w([{^²³√°'!/₀-₉Α-ω∠△]/.test(after) && (isMixed || !/[\w.)\]}²³√π°/]$/.test(before))
-      line += isAlone ? value : uncommon(`(${value})`)
+      if (!isAlone) isCommon = false
+      // 2÷3/4 would be another one.
+      const isDivisor = before.endsWith('÷') && !isMixed && !said
+      line += isAlone && !isDivisor ? value : `(${value})`
     })
     return line
   }
@@ -166,7 +171,9 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
 
   const command = (name: string): string => {
     // It only ends the name.
-    const isEnd = /^(?:pi|sim)$/.test(name) || (blank === GAP && /^[a-z]/i.test(name))
+    const isClose = blank === GAP || /^[^\s^]/.test(tokens[next - 2] ?? '')
+    const isEnd =
+      /^(?:pi|sim|pm|angle|triangle|because|therefore)$/.test(name) || (isClose && /^[a-z]/i.test(name))
     if (isEnd && /^\s/.test(tokens[next] ?? '')) next++
     if (COMMON.has(name)) return COMMON.get(name)!
     if (/^(?:[ ,;:]|q?quad)$/.test(name)) return GAP

@@ -20,7 +20,12 @@ it.each([
   ['3\\sim5', '3~5'],
   ['a\\#b', 'a#b'],
   ['x+\\underline{\\qquad}=9', 'x+____=9'],
-  ['\\angle A=90^\\circ', undefined],
+  ['\\angle A=90^\\circ', '∠A=90°'],
+  ['\\triangle ABC\\cong\\triangle DEF', '△ABC≌△DEF'],
+  ['x=\\pm 3\\neq 4', 'x=±3≠4'],
+  ['1\\le x \\leqslant 5', '1≤x ≤ 5'],
+  ['2\\div\\frac{3}{4}', '2÷(3/4)'],
+  ['6\\div1\\frac{1}{2}=4', '6÷1又1/2=4'],
   // Written in a line each of these would be another one.
   ['\\sqrt{2}3', undefined],
   ['\\frac{a}{\\frac{b}{c}}', undefined],
