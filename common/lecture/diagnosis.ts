@@ -103,6 +103,16 @@ function diagnosisFields(text: string): Partial<Record<DiagnosisField, string>> 
   return fields
 }
 
+/** The line as a pupil reads it, without the fields that say nothing: 知识点：分数加法；错因：漏了通分 */
+export function diagnosisInWords(line: string): string {
+  const keys = [...withoutFormulas(line).matchAll(DIAGNOSIS_KEY_RE)]
+  const fields = keys.map(({ 0: whole, 1: key, index }, at) => {
+    const value = line.slice(index + whole.length, keys[at + 1]?.index).replace(/[\s|;；,，]{1,9}$/, '')
+    return /^(?:[无\s—–-]*|暂未细分.*)$/.test(value) ? '' : `${key}：${value.trimStart()}`
+  })
+  return [line.slice(0, keys[0]?.index).trim(), ...fields].filter(Boolean).join('；')
+}
+
 /** A label fit for the parent's plain-text review, or nothing when it is too short or too vague. */
 function labelOf(raw: string | undefined, longest: number): string {
   const label = cutToWidth(cleanLabel(raw ?? ''), longest).trim()

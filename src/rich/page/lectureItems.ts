@@ -1,5 +1,6 @@
 /** Gives every labelled item of a lecture report a paragraph that the report's style can tell by its label. */
-import { LECTURE_ITEM_LABELS } from '../../../common/lecture/report'
+import { diagnosisInWords } from '../../../common/lecture/diagnosis'
+import { DIAGNOSIS_LABEL, LECTURE_ITEM_LABELS } from '../../../common/lecture/report'
 import { replaceElements } from '../../../common/text/markup'
 
 const ANY_LABEL = [...LECTURE_ITEM_LABELS].sort((a, b) => b.length - a.length).join('|')
@@ -84,5 +85,14 @@ export function showDoubts(page: Document): void {
     if (element.matches('h2')) isDoubtful = element.dataset.verdict?.toLowerCase() === 'unknown'
     else if (isDoubtful && element.dataset.lecKey === '判定' && element.textContent.includes('❌'))
       element.replaceChildren(element.querySelector('.lec-k')!, '存疑')
+  }
+}
+
+/** The line that the program reads about a mistake ends its question. */
+export function showDiagnoses(page: Document): void {
+  for (const item of page.querySelectorAll(`[data-lec-key=${DIAGNOSIS_LABEL}]`)) {
+    const [label, ...rest] = item.childNodes
+    for (const node of rest) if (node instanceof Text) node.data = diagnosisInWords(node.data)
+    if (item.textContent.trim() === label!.textContent) item.remove()
   }
 }

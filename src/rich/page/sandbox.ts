@@ -20,7 +20,7 @@ import {
   SELECTION_SCRIPT,
 } from './frame/scripts'
 import { KATEX_CSS, KATEX_JS, MHCHEM_JS } from './katex'
-import { markLectureItems, showDoubts, splitLectureParagraphs } from './lectureItems'
+import { markLectureItems, showDiagnoses, showDoubts, splitLectureParagraphs } from './lectureItems'
 import { clampFontSizes, stripBriefStyles } from './modelStyles'
 import BASE_CSS from './styles/base.css?raw'
 import KB_BRIEF_CSS from './styles/brief.css?raw'
@@ -62,6 +62,7 @@ function readPage(text: string, { lecture, brief }: Flags) {
     page.body.innerHTML = splitLectureParagraphs(page.body.innerHTML)
     markLectureItems(page)
     showDoubts(page)
+    showDiagnoses(page)
   }
   if (brief) {
     for (const element of page.querySelectorAll('[data-kb-brief-src]'))
