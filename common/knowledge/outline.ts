@@ -13,7 +13,7 @@ const BOLD_LINE = /^[^\S\n]*\*\*(?![^*\n]{0,40}思维导图)[^*\n]+\*\*[：:]?[^
 const BULLET = /^([^\S\n]{0,40})[•●○▪◦·–—－](?=[^\S\n])/gm
 
 /** Settings of the program that draws such maps. */
-export const OUTLINE_SETTINGS = /^\s*---[^\S\n]*\n\w+:[^]{0,300}?\n[^\S\n]*---[^\S\n]*\n/
+export const OUTLINE_SETTINGS = /^\s*---[^\S\n]*\n\s*\w+:[^]{0,300}?\n[^\S\n]*---[^\S\n]*\n/
 
 const isOutline = (text: string) => text.split('\n').filter((line) => LINE.test(line)).length > 1
 
