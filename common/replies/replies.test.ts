@@ -235,6 +235,8 @@ test.each([
   '这是一张空白的图片，没有文字。',
   '系统繁忙，请稍后再试',
   '你没有上传图片，请先上传。',
+  '很抱歉，我无法播放音频。您可以把背诵的内容打成文字发给我。',
+  '根据相关规定，我无法回答这个问题。',
 ])('%j refuses', (reply) => expect(isRefusal(reply)).toBe(true))
 
 test.each([
@@ -256,6 +258,8 @@ test.each([
   '照片上没有任何题目。',
   '有一处字迹无法辨认，其他内容都很完整。',
   '这周有两份作业没有照片，所以看不出写得怎么样。写完以后请孩子拍一张就行。',
+  '图中还有一条线段没数到，再试一次。',
+  '抱歉，刚才我没有说清楚，我再讲一遍。',
 ])('%j is an answer', (reply) => expect(isRefusal(reply)).toBe(false))
 
 describe('thoughts inside an answer', () => {
