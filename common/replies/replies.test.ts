@@ -215,6 +215,10 @@ test.each([
   '小白兔说：\n\n“需要我帮你吗？”',
   '我正在整理书包，妈妈走过来说：“快点！”',
   '图上有五只羊。\n\n如果图片里少了一只羊，还剩几只？',
+  '一根绳子长 5 米，用去 2 米。\n\n请问还剩多少米？',
+  'It is cold today.\n\nWould you like some soup?',
+  'Dear Tom,\n\nLet me know if you have any questions.\nYours, Li Hua',
+  '秋天 凉爽 落叶\n\n以上词语全部抄写三遍。',
 ])('%j is its own text', (text) => expect(withoutWrapping(text)).toBe(text))
 
 test.each([
