@@ -21,8 +21,8 @@ export function buildCopyErrorsFromReport(reportHtml: string | null | undefined)
     .slice(0, COPY_ERRORS_MAX)
 }
 
-/** The list ends the check of a page, also where it is empty: without it, the page isn't whole. */
-export const hasErrorList = (page: string): boolean => page.search(LIST) >= 0
+/** The list ends the check of a page, also where it is empty: without it, the page isn't whole. Some mark its items only. */
+export const hasErrorList = (page: string): boolean => page.search(LIST) >= 0 || page.search(MARKED) >= 0
 
 const PAGE_HEAD = /<h[1-6]\b[^<>]*>(?:\s|<[^<>]*>){0,4}第\s?(\d{1,2})\s?页/gi
 

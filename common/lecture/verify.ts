@@ -25,6 +25,9 @@ export function verifyLectureSection(body: string | null | undefined): { ok: boo
 /** 第 3 处 is none. */
 const COUNT = /(?<!第\s?|\d)(\d+)\s*[个组处种项条位]/g
 
+/** Of C. 12 条, the ticks say which option is right. */
+const OPTION = /\b[A-G]\b/
+
 /**
  * Compares only where candidates were ticked: other numbers are no counts, and a single tick mostly says that a result
  * was looked at again. One count that agrees is enough.
@@ -32,9 +35,11 @@ const COUNT = /(?<!第\s?|\d)(\d+)\s*[个组处种项条位]/g
 function lectureCountMismatch(body: string): string | null {
   const signs = pickLectureItem(body, '解题思路').match(/[✔✓✘✗]/g) ?? []
   const marks = signs.filter((sign) => /[✔✓]/.test(sign)).length
-  const counts = [...pickLectureItem(body, '正确答案').matchAll(COUNT)].map(([, count]) => Number(count))
+  const answer = pickLectureItem(body, '正确答案')
+  const counts = [...answer.matchAll(COUNT)].map(([, count]) => Number(count))
   const claim = counts.at(-1)
-  if (marks === 0 || signs.length < 2 || !Number.isFinite(claim) || counts.includes(marks)) return null
+  if (marks === 0 || signs.length < 2 || OPTION.test(answer)) return null
+  if (!Number.isFinite(claim) || counts.includes(marks)) return null
   return `正确答案写 ${claim} 个，解题思路的候选清单只有 ${marks} 条 ✔`
 }
 

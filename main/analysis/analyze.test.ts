@@ -424,6 +424,16 @@ test('half an outline replaces no whole one, and is known as what it is', async 
   const both = { brief: true, list: true }
   expect(await regenerate(9, false, both)).toEqual(['done', outline(4), [], ['knowledgeMap'], undefined])
   expect(await regenerate(8, true)).toEqual(['done', outline(8), [], [], undefined])
+
+  // A model that ended by itself may forget its last fence.
+  bed.chat.asks.length = 0
+  bed.chat.when(lane('map'), `\`\`\`markmap\n${outline(7)}`)
+  await analyse({ regenPane: 'map', regenItems: { brief: true } })
+  expect([boardOf('a').knowledgeMap, boardOf('a').halfBlocks, bed.chat.asks.length]).toEqual([
+    outline(7),
+    [],
+    1,
+  ])
 })
 
 test('nonsense replies fail the job and leave every stored block as it was', async () => {

@@ -541,7 +541,15 @@ test('a page that broke off goes on where it ended', async () => {
     prompt.includes('已经讲评到「第 2 题」') ? page(told(3), told(4)) : cut,
   )
   await grade()
-  expect(boardOf('a').lectureReport).toBe([1, 2, 3, 4].map((no) => told(no)).join('\n'))
+  const whole = [1, 2, 3, 4].map((no) => told(no)).join('\n')
+  expect(boardOf('a').lectureReport).toBe(whole)
+
+  // Some begin with the question that they were told of.
+  bed.chat.when(photo('1.jpg'), ({ prompt }) =>
+    prompt.includes('【接着写】') ? page(told(2), told(3), told(4)) : cut,
+  )
+  await grade({ force: true })
+  expect(boardOf('a').lectureReport).toBe(whole)
 
   // Whoever stops it while the rest is asked for gets no report with half a page.
   let asked = 0
@@ -631,6 +639,12 @@ test('a copied page without its list of errors is asked for again, and said to b
   expect(boardOf('a').lectureReport).toContain('这次没有写完')
   await grade()
   expect(getAssignment('a')?.copyErrors).toEqual(['「清」漏抄（漏项）'])
+
+  // Marked items are a list as well.
+  bed.chat.asks.length = 0
+  bed.chat.when(photo('1.jpg'), page(check + list.replace(' data-copy-errors', '')))
+  await grade({ force: true })
+  expect([bed.chat.asks.length, boardOf('a').lecturePhotos]).toEqual([1, ['1.jpg']])
 })
 
 test('a photo that can’t be opened is named in the report, and the others are marked', async () => {

@@ -135,10 +135,12 @@ function withoutLastQuestion(html: string): { html: string; last: string } | nul
   return before && last ? { html: html.slice(0, last.start).trimEnd(), last: nameOf(before) } : null
 }
 
-/** Some write the whole page anew instead of going on. */
+/** Some write the whole page anew instead of going on, or begin with the last question that was there. */
 function withRest(begun: string, rest: string): string {
-  const [first = '', again] = [begun, rest].map((html) => questionsOf(html).slice(0, 1).map(nameOf).join())
-  return first === again ? rest : `${begun}\n${rest}`
+  const [first] = questionsOf(rest).map(nameOf)
+  const questions = questionsOf(begun)
+  const again = questions.findIndex((question) => nameOf(question) === first)
+  return again === 0 ? rest : `${begun.slice(0, questions[again]?.start).trimEnd()}\n${rest}`
 }
 
 const HEADING = /<h[1-6]\b[^<>]*>[^<]{0,80}<\/h[1-6]>/gi

@@ -160,9 +160,10 @@ async function request(lane: Lane, { client, settings, ctx, job, plan, body }: L
 }
 
 function read({ phase, key, prompt }: Lane, { text, finish }: LaneReply): Found {
-  const given = key === 'knowledgeMap' ? mapIn(text) : pageIn(text)
-  const found = standsInPrompt(given.text, resolvePrompt(prompt)) ? { text: '', isCut: false } : given
-  const isCut = found.isCut || isCutOff(finish)
+  // Some forget the end of their block: only the finish reason tells whether a reply broke off.
+  const isCut = isCutOff(finish)
+  const given = key === 'knowledgeMap' ? mapIn(text, !isCut) : { text: findHtml(text)?.html ?? '' }
+  const found = standsInPrompt(given.text, resolvePrompt(prompt)) ? { text: '' } : given
   const state = !found.text ? '无' : isCut ? '断在半途' : '完整'
   logLine(
     'analysis',
@@ -172,14 +173,9 @@ function read({ phase, key, prompt }: Lane, { text, finish }: LaneReply): Found 
   return { ...found, isCut }
 }
 
-function mapIn(reply: string): Found {
-  const { knowledgeMap, ...rest } = readMapReply(reply)
-  return { text: knowledgeMap, ...rest }
-}
-
-function pageIn(reply: string): Found {
-  const found = findHtml(reply)
-  return { text: found?.html ?? '', isCut: found?.isCut ?? false }
+function mapIn(reply: string, isWhole: boolean): Omit<Found, 'isCut'> {
+  const { knowledgeMap, summary } = readMapReply(reply, isWhole)
+  return { text: knowledgeMap, summary }
 }
 
 /** The start of a reply for the log. */
