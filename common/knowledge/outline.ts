@@ -53,7 +53,7 @@ export function findOutline(reply: string): Pick<Block, 'text' | 'isClosed'> {
   if (found.length > 0) {
     const text = found.map(({ text }) => text.replace(OUTLINE_SETTINGS, '').trim()).join('\n')
     const isClosed = found.at(-1)!.isClosed
-    return { text: isOutline(text) ? text : outlineFromJson(text) || outlineFromTree(text), isClosed }
+    return { text: isOutline(text) ? text : outlineFromJson(text) || outlineFromTree(text) || text, isClosed }
   }
   const lines = withoutWrapping(written).split('\n')
   let first = lines.findIndex((line) => FIRST_LINE.test(line))

@@ -28,14 +28,15 @@ const MAP_MARK =
   /(?:\n[#*【 \uFE0F\p{Extended_Pictographic}]{1,9}|[#*【\s]{0,9})(?:第\s?二\s?块|(?:(?:二|2)[、.．]\s?)?知识点思维导图|```)/u
 const MAP_LINE = /^\s*(?!\s)[^\n`]*(?:第\s?二\s?块|知识点思维导图)[^\n`-]*/
 
-/** Splits the reply of the knowledge-map request into summary and outline; either may be empty. A whole one may forget its last fence. */
+/** Splits the reply of the knowledge-map request into summary and outline; either may be empty. */
 export function readMapReply(reply: string, isWhole = false): MapReply {
   const compared = simplified(reply)
   const mark = SUMMARY_MARK.exec(compared)
   const from = mark ? mark.index + mark[0].length : 0
   const end = MAP_MARK.exec(compared.slice(from))?.index
   const { text, isClosed } = findOutline(reply.slice(from + (end ?? 0)).replace(MAP_LINE, ''))
-  const isCut = !isClosed && !isWhole
+  // A model that ended by itself may forget the fence below its points.
+  const isCut = !isClosed && !(isWhole && text.includes('\n'))
   // Without its label, the summary is what stands before the map.
   const said = mark || (end && text) ? reply.slice(from, end && from + end) : ''
   return {
