@@ -10,7 +10,7 @@ const FAILS = anyOf(`
 无法 不[能便支具清] 没 未 [看听认读]不 失败 异常 超时 繁忙 频繁 can.?t cannot unable not_able too_blurry`)
 /** How a service speaks to the one who asked; a tutor says 再试一次 and 我们换个问题 as well. */
 const SPEAKS = anyOf(`
-^[^，：]{0,3}(?:抱歉|遗憾) ^(?:对不起|不好意思)，[我这图] ，我.{0,4}无法 [言本]模型 您(?:上传|发|提供|的[请问])
+^[^，：]{0,3}(?:抱歉|遗憾)， ^(?:对不起|不好意思)，[我这图] ，我.{0,4}无法 [言本]模型 您(?:上传|发|提供|的[请问])
 重新?(?:上传|拍|发|录制) 重试 再[拍发]一 请先?上传 请提供 稍后 更换 换个?话题 们聊 敏感 违规 发给我 打出来
 ^i.m_ ^sorry,_i_ please_(?:attach|provide|take|upload)`)
 /** 无法识别。 照片模糊不清，无法转写。 */
