@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from './fakeDevices'
-import { remarkOf } from './remarks'
 import { listening } from './useVoiceQuiz'
 import { VoiceSurface, type VoiceSurfaceOptions } from './VoiceSurface'
 import { SpokenAnswers } from './SpokenAnswers'
@@ -93,6 +92,8 @@ test.each<[string, string[], number, string]>([
   ['immediately 是什么意思？', ['嗯，马上。'], 300_000, '嗯，马上。'],
   ['this 是什么意思？', ['嗯，这个', '这个'], 31_000, '这个'],
   ['wait 是什么意思？', ['等一下', '等一下'], 31_000, '等一下'],
+  ['repeat 是什么意思？', ['重复', '重复'], 6_000, '重复'],
+  ['rest 是什么意思？', ['休息'], 300_000, '休息'],
   ['水的沸点？', ['一百', '我想想', '嗯'], 28_000, ''],
   ['“安静”用英语怎么说？', ['quiet', '那个'], 28_000, ''],
   ['“重复”是什么意思？', ['嗯', '我想想', '再说一遍', '再说一遍'], 60_000, ''],
@@ -118,7 +119,6 @@ test.each<[string[], string]>([
   [['这个'], '这个'],
   [['嗯，这个'], '嗯，这个'],
   [['那个', '这个'], ''],
-  [['马上'], ''],
   [['嗯', '我想想'], ''],
 ])('of %j the right answer counts at once, and a thought is no wrong one', async (said, answer) => {
   const { answers, got } = talk()
@@ -157,7 +157,7 @@ test('whoever types on while his word is judged is waited for', async () => {
 test('no single word is a summary, and whoever announces more of it is waited for', async () => {
   const { answers, got } = talk()
   void answers.waitAnswer(300_000, { isTale: true }).then(got)
-  for (const text of ['嗯，这个', '那个', '马上', '等一下', '等一下', '好的', '可以了', '休息一下']) {
+  for (const text of ['嗯，这个', '那个', '等一下', '等一下', '好的', '可以了', '休息一下']) {
     answers.hear(text)
     await pass(30_000)
   }
@@ -215,29 +215,6 @@ test('whoever begins before the first question, which he has read, is heard', as
   await pass(70_000)
   expect(got.mock.calls).toEqual([['不难']])
 })
-
-test.each([
-  ['嗯嗯', 'filler'],
-  ['呃那个', 'filler'],
-  ['那个', 'perhaps'],
-  ['思考', 'perhaps'],
-  ['嗯，马上', 'thinking'],
-  ['等一下我想想', 'thinking'],
-  ['老师我没听清', 'again'],
-  ['你能再说一遍吗？', 'again'],
-  ['没听清，再念一次', 'again'],
-  ['老师，听不见', 'again'],
-  ['你说得太快了', 'again'],
-  ['慢一点', 'again'],
-  ['停一下', 'thinking'],
-  ['我想休息一下', 'thinking'],
-  ['休息了十五分钟', undefined],
-  ['我想应该选B', undefined],
-  ['没有听懂这篇课文讲什么', undefined],
-  ['等于三', undefined],
-  ['停', undefined],
-  ['吧', undefined],
-])('%j is %s', (text, remark) => expect(remarkOf(text)).toBe(remark))
 
 test('whoever recites to the end of the time has been heard, also the words that are no text yet', async () => {
   let caption: (text: string) => void = () => {}

@@ -4,7 +4,7 @@ import type { AsrStreamResult } from '../../common/records/voice'
 import { fakeBridge } from '../bridge'
 import { getChatSessions } from '../conversation/sessions'
 import { applySettings } from '../window/settings'
-import { isFillerOnly, matchStopCommand, micUnavailableText } from './commands'
+import { micUnavailableText } from './commands'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from './fakeDevices'
 import { voiceHolderLabel } from './hold'
 import { VoiceSurface, type VoiceSurfaceOptions } from './VoiceSurface'
@@ -364,29 +364,7 @@ test('a call without a microphone says why', async () => {
   expect(micUnavailableText('Permission denied')).toContain('请在 Windows 设置 → 隐私 → 麦克风中允许本应用')
 })
 
-test.each([
-  ['停停停！', 'stop_output'],
-  ['我知道了，别讲了', 'stop_output'],
-  ['别再念了', 'stop_speech'],
-  ['不用讲第二题', undefined],
-  ['别读了。', 'stop_speech'],
-  ['STOP', 'stop_output'],
-  ['不要说了', 'stop_output'],
-  ['你别说了', 'stop_output'],
-  ['老师停一下', 'stop_output'],
-  ['等一下。', 'stop_output'],
-  ['老师请你先别读了好吗', 'stop_speech'],
-  ['停，别说了', 'stop_output'],
-  ['停停停，别读了，我都会了', 'stop_output'],
-  ['停下来我想问一个问题', undefined],
-  ['我会了，下一题', undefined],
-  ['不要停', undefined],
-  ['等一下这题为什么选B', undefined],
-  ['', undefined],
-])('%j is the command %s', (text, command) => expect(matchStopCommand(text)).toBe(command))
-
-test('sounds without meaning and holders have their names', () => {
-  expect(['嗯，', '。', '啊啊啊', '好'].map(isFillerOnly)).toEqual([true, true, false, false])
+test('holders have their names', () => {
   expect(
     ['chat', 'kb:1::a', 'sel', 'report', 'companion', 'quiz:1', undefined].map(voiceHolderLabel),
   ).toEqual(['当前对话', '作业答疑', '划选朗读', '学情分析', '陪伴', '另一处对话', '另一处对话'])

@@ -1,89 +1,71 @@
-/** Short utterances that are meant for the system instead of the tutor. */
+/** What a whole utterance is when it says nothing of its own, and the notices of a call. */
+import { lexicon, withGaps } from '../../common/text/lexicon'
 import { MIC_NOTICE_PREFIX } from '../conversation/messages'
 
-const SPEECH_PUNCT_RE = /[\s，。！？、,.!?…~·：:；;"'（）()\-—]/g
+export const withoutPunctuation = (text: string): string => text.replace(/[^\p{L}\p{N}]/gu, '')
 
-export const withoutPunctuation = (text: string): string => text.replace(SPEECH_PUNCT_RE, '')
+export type Kind = 'sound' | 'pause' | 'nod' | 'yes' | 'done' | 'hush' | 'stop' | 'thinking' | 'again'
 
-/** As it is said where another dialect is spoken, and what it is elsewhere: 莫讲了, 等一哈. */
-const DIALECT = Object.entries({
-  莫: '别',
-  甭: '别',
-  哈子: '下',
-  一哈: '一下',
-  晓得: '知道',
-  啥子: '啥',
-  点儿: '点',
-})
+/**
+ * Beside each kind may stand those above it: 好的，别说了 is a command. What ends with `who` or `with` is a sentence, as is
+ * whatever holds another word: too much of it reaches the tutor rather than too little.
+ */
+const TABLE = `
+sound     啊 嗯 呃 额 恩 唔 哦 噢 喔 昂 唉 哎 诶 欸 咦 哇 嚯 嘶 哈 呵 哼 嘿 嘻 嗐 吖 呀 哟 呗 咯 呢 咳 阿嚏
+who       老师 我 你 都 就 那 请 了 吧 啦 嘛
+pause     那个 这个 然后 就是 就是说 所以说
+nod       好 好的 好吧 好嘞 行 ok okay 嗯嗯嗯 知道 明白 了解 原来如此 原来是这样 这样啊 是这样啊 收到 谢谢
+yes       对 对的 是 是的 没错 可以 yes 会了 懂了 听懂了 没问题 都行 都好
+with      先 再 还 去 要 想 得 让 能 能不能 把 刚才 题目 问题 卷子 书 本子 下 下去 遍 次 遍吗 次吗 好吗 可以吗 行吗
+with      麻烦 好了 太吵 好烦 烦死 自己做 自己来 自己想
+done      算了 可以了 行了 够了 别了 好了好了 好了，好了
+hush      别读 别念 别播 别播放 别朗读 别出声 别说话 别讲话 别吵 先别说了 安静 安静点 安静下 嘘 闭嘴 静音
+hush      小声 小声点 小点声 声音小点 关掉声音 停止朗读 停止播放 停止语音
+stop      停 停下 停下来 停止 停止回答 停止输出 暂停 终止 终止回答 取消 打住 stop ^听 ^挺
+stop      别说 别讲 别问 别回答 别答 别解释 别啰嗦 不听 不想听 不问 不想问 不说 等 等下 等会 稍等
+thinking  怎么说 想想 想下 想会 想想看 在想 考虑下 思考下 回忆下 算算 算下 在算 看看 看下 找找 找下 拿下 没想好 没想出来 别急 别催
+thinking  休息 休息下 休息会 喝水 喝口水 上厕所 上个厕所 去厕所 马上回来
+again     什么 啥 again pardon 再说 再讲 再读 再念 再问 再来 重说 重讲 重来 重复 没听清 没听清楚 没听见 没听到 没听懂
+again     听不清 听不清楚 听不见 听不到 听不懂 大声点 声音太小 慢点 太快 说得太快 问什么 问的什么 问的是什么 说什么 说啥 说的什么 什么意思 题目是什么 问题是什么
+`
+const KINDS = [...new Set(TABLE.match(/^\w+/gm))] as (Kind | 'who' | 'with')[]
+const find = lexicon<Kind | 'who' | 'with'>(TABLE)
 
-export const inStandard = (text: string): string =>
-  DIALECT.reduce((said, [word, standard]) => said.replaceAll(word, standard), text)
+/** The same in fewer words, also where another dialect is spoken: 莫讲了, 等一哈. */
+const SAME: [RegExp, string][] = [
+  [/(?:莫|甭|别|不[要用必])再?/g, '别'],
+  [/一哈|哈子|一下/g, '下'],
+  [/一?点儿?/g, '点'],
+  [/一?会儿/g, '会'],
+  [/(.)一\1/g, '$1$1'],
+  [/一([遍次])/g, '$1'],
+  [/晓得/g, '知道'],
+  [/啥子/g, '啥'],
+]
 
-/** They also say that something is done or not wanted. */
-const DONE = '算了 可以了 行了 够了 不用了'.split(' ')
-/** And these what a word means: "这个词用英语怎么说？" */
-const MEANT = ['stop', '安静']
-
-/** 别说了, 不用再讲, 停一下. */
-const NOT_ON = '(?:不要|别|不用|不必)(?:再|继续)?'
-const KNOWN = '我?(?:都|已经)?(?:知道|懂|会|明白|听懂)了'
-
-/** What commands consist of: a text with anything else in it asks something. The first that fits counts. */
-const PARTS = {
-  stop_speech: `先别说了|安静(?:一?点|一下)?|嘘|小声一?点|静音|闭嘴|关掉?声音|停止(?:朗读|播放|语音)|${NOT_ON}(?:读|念|朗读|播放?|出声音?|说话|讲话|吵)(?:了|下去)*`,
-  stop_output: `算了|可以了|行了|够了|停止(?:回答|输出)?|终止(?:回答)?|取消|stop|不想?听了|打住|${NOT_ON}(?:说|讲|问|回答|答|解释|继续|啰嗦)(?:了|下去)*|不想?问了|不用了|(?:可以)?(?:停|暂停|打断)(?:一?下来?|一停)?了?|稍?等我?(?:一?下+|一?会儿?|一?等)`,
-  /** Whom it is said to, and how politely, changes no command. */
-  beside: `${KNOWN}|ok(?:ay)?|[行好可]不[行好]|好[了吗]?|老师|请|麻烦|能不能|可不可以|可以吗|快点?|行吗|谢谢|[烦吵]死?了?|[啊嗯哎喂那就你先我吧呀哦嘛]`,
+interface Utterance {
+  /** None for a sentence. */
+  kind?: Kind
+  /** What it says once, without the sounds and pauses around it: that may be an answer. */
+  word: string
+  /** Whoever hums before it is still looking for his words. */
+  hums: boolean
 }
-const PART = new RegExp(
-  Object.entries(PARTS)
-    .map(([kind, pattern]) => `(?<${kind}>${pattern})`)
-    .join('|'),
-  'gy',
-)
+
+export function utteranceOf(text: string): Utterance {
+  const said = SAME.reduce((all, [words, same]) => all.replace(words, same), text)
+  const parts = withGaps(said, find(said))
+  const kinds = parts.length ? parts.map(({ kind }) => kind) : ['sound' as const]
+  const last = kinds.includes('?') ? undefined : KINDS.findLast((kind) => kinds.includes(kind))
+  const words = parts.filter(({ kind }) => kind === last).map((part) => part.text.toLowerCase())
+  return {
+    kind: last === 'who' || last === 'with' ? undefined : last,
+    word: [...new Set(words)].join(''),
+    hums: kinds.includes('sound'),
+  }
+}
 
 export type StopCommand = 'stop_speech' | 'stop_output'
-
-/** Of a single syllable recognition has to guess the character. */
-const STOP_MISHEARD = /^[听挺庭亭廷婷]+$/
-
-/** The commands that a text consists of; none when there is more in it. */
-function commandsIn(text: string): { kind: string; word: string }[] {
-  const said = inStandard(withoutPunctuation(text))
-    .toLowerCase()
-    .replace(/啦/g, '了')
-    .replace(STOP_MISHEARD, '停')
-  const parts = [...said.matchAll(PART)].map(({ 0: word, groups = {} }) => ({
-    kind: Object.keys(PARTS).find((kind) => groups[kind] !== undefined)!,
-    word,
-  }))
-  const isAll = parts.reduce((sum, { word }) => sum + word.length, 0) === said.length
-  return isAll ? parts.filter(({ kind }) => kind !== 'beside') : []
-}
-
-/** `stop_output` ends the answer and its reading, `stop_speech` only the reading. */
-export function matchStopCommand(text: string): StopCommand | undefined {
-  const kinds = commandsIn(text).map(({ kind }) => kind)
-  return (['stop_output', 'stop_speech'] as const).find((kind) => kinds.includes(kind))
-}
-
-const consistsOf = (text: string, words: readonly string[]) =>
-  commandsIn(text).every(({ word }) => words.includes(word))
-
-/** Whether a command would also answer a question of the tutor. */
-export const isAlsoReply = (text: string): boolean => consistsOf(text, [...DONE, ...MEANT])
-
-/** Whether a command says that there is no more to come. */
-export const saysDone = (text: string): boolean => consistsOf(text, DONE)
-
-/** What nobody means anything by. */
-export const SOUNDS = '啊嗯呃唔哦噢喔昂唉哎诶欸咦哇嚯嘶哈哼嘿嗐吖呀哟喂呗咯呢吧啦咳'
-const FILLERS = `${SOUNDS}哪吗`
-
-export function isFillerOnly(text: string): boolean {
-  const said = withoutPunctuation(text)
-  return said.length <= 2 && [...said].every((char) => FILLERS.includes(char))
-}
 
 export const micUnavailableText = (reason: string): string =>
   MIC_NOTICE_PREFIX +

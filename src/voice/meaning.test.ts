@@ -29,6 +29,9 @@ test.each([
   // He looks for the beginning of his sentence, unless it answers something.
   ['那个', 'noise', 'noise', 'noise', 'question'],
   ['下一题', 'question', 'question', 'question', 'question'],
+  // Each word of it is one that also stands beside a command.
+  ['老师，帮我讲一下这个题', 'question', 'question', 'question', 'question'],
+  ['这个', 'question', 'question', 'question', 'question'],
   ['然后呢', 'noise', 'question', 'question', 'question'],
 ])('%j', (text, ...meanings) => {
   const moments = [{ reading: true }, { busy: true }, {}, { question: '写好了吗？' }]
@@ -58,6 +61,28 @@ test('a hum says yes to what has just been asked, and nothing to any other quest
   ])
 })
 
+test.each([
+  ['停停停！', 'stop_output'],
+  ['我知道了，别讲了', 'stop_output'],
+  ['别再念了', 'stop_speech'],
+  ['不用讲第二题', 'question'],
+  ['别读了。', 'stop_speech'],
+  ['STOP', 'stop_output'],
+  ['不要说了', 'stop_output'],
+  ['你别说了', 'stop_output'],
+  ['老师停一下', 'stop_output'],
+  ['等一下。', 'stop_output'],
+  ['老师请你先别读了好吗', 'stop_speech'],
+  ['停，别说了', 'stop_output'],
+  ['停停停，别读了，我都会了', 'stop_output'],
+  ['停下来我想问一个问题', 'question'],
+  ['我会了，下一题', 'question'],
+  ['不要停', 'question'],
+  ['等一下这题为什么选B', 'question'],
+  ['', 'nothing'],
+  ['。', 'noise'],
+])('%j is %s in silence', (text, meaning) => expect(meaningOf(text)).toBe(meaning))
+
 /** To a question, to one that yes answers, and where a tale is awaited; nothing is an answer. */
 test.each([
   ['停', 'thinking', 'thinking', 'thinking'],
@@ -66,7 +91,10 @@ test.each([
   ['等一下', 'thinking', 'thinking', 'thinking'],
   ['咳咳', 'filler', 'filler', 'filler'],
   ['好的，谢谢老师', 'filler', undefined, 'filler'],
-  ['对', 'perhaps', undefined, 'filler'],
+  ['对', 'perhaps', undefined, undefined],
+  ['都会了。', 'perhaps', undefined, undefined],
+  ['还行', undefined, undefined, undefined],
+  ['老师，我先去上个厕所。', 'thinking', 'thinking', 'thinking'],
   ['算了', undefined, undefined, 'filler'],
   ['不对', undefined, undefined, undefined],
   ['停顿号', undefined, undefined, undefined],
@@ -85,3 +113,23 @@ test('a hum may say yes to a question, and nothing to any other', () =>
 
 test('a command may be what a word means', () =>
   expect(replyOf('停。', 'stop 是什么意思？')).toEqual({ remark: 'thinking', word: '停' }))
+
+test.each([
+  ['嗯嗯', 'filler'],
+  ['呃那个', 'filler'],
+  ['那个', 'perhaps'],
+  ['等一下我想想', 'thinking'],
+  ['老师我没听清', 'again'],
+  ['你能再说一遍吗？', 'again'],
+  ['没听清，再念一次', 'again'],
+  ['老师，听不见', 'again'],
+  ['你说得太快了', 'again'],
+  ['慢一点', 'again'],
+  ['停一下', 'thinking'],
+  ['我想休息一下', 'thinking'],
+  ['休息了十五分钟', undefined],
+  ['我想应该选B', undefined],
+  ['没有听懂这篇课文讲什么', undefined],
+  ['等于三', undefined],
+  ['吧', undefined],
+])('to a question %j is %s', (text, remark) => expect(replyOf(text, '一共有几个？').remark).toBe(remark))

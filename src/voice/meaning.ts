@@ -1,15 +1,5 @@
 /** What an utterance is to somebody who is being talked to; every place that listens decides by this. */
-import { lexicon, withGaps } from '../../common/text/lexicon'
-import {
-  inStandard,
-  isAlsoReply,
-  isFillerOnly,
-  matchStopCommand,
-  saysDone,
-  withoutPunctuation,
-  type StopCommand,
-} from './commands'
-import { bareWord, isBeginning, isRequest, remarkOf, type Remark } from './remarks'
+import { utteranceOf, withoutPunctuation, type StopCommand, type Kind } from './commands'
 
 export type Meaning = 'question' | 'noise' | 'nothing' | StopCommand
 
@@ -31,92 +21,94 @@ export interface Moment {
   examined?: boolean
 }
 
-/** Whoever listens says these to show it. Alone they ask nothing; `~` stands beside them. */
-const listeners = lexicon(`
-yes  对 对的 对呀 对啊 是 是的 是啊 是呀 可以 没错 yes
-nod  好 好的 好吧 好嘞 好呀 好啊 行 ok okay 嗯
-nod  知道了 明白了 懂了 会了 听懂了 知道啦 明白啦 懂啦 会啦 知道 明白 了解 原来如此 原来是这样 这样啊 是这样啊 这样子 收到 谢谢 没问题
-sound  啊 呃 唔 哦 噢 唉 哎 诶 哈 嘿 嘻 咳 阿嚏
-~    老师 我 都 已经 那 就 呀 嘛 吧 啦
-`)
-
 /** So few characters over a reading that comes back are a scrap of it, unless they ask for something. */
 const SCRAP = 2
-const asks = lexicon(`
-ask  为什么 为啥 怎么 哪 谁 多少 几 不懂 不会 不对 不是 错了 没懂 不明白
-`)
+const WISH = /[我你老师这那哪谁啥几多不没错难懂会快慢再帮下答续\d一二三四五六七八九十]/
 
 /** The answer to such a question is a word, whatever it would mean to the tutor otherwise: stop 是什么意思？ */
 const FOR_A_WORD = /意思|怎么说|[英汉中][语文]|翻译|[反近同]义词|哪个[字词]/
 /** A nod answers such a question: 写好了吗？ */
 const YES_OR_NO = /[吗吧]|(.)不\1|有没有/
 /** So does this sound, unless he hums at his work again. */
-const HUMMED_YES = /^[嗯昂]+$/
+const isHummedYes = (text: string) => /^[嗯昂]+$/.test(withoutPunctuation(text))
 
-/** `yes` may also be what he thinks of a sentence that he is to judge, and `sound` says nothing to anybody. */
-const nodOf = (text: string): 'yes' | 'nod' | 'sound' | undefined => {
-  const said = inStandard(text)
-  const kinds = withGaps(said, listeners(said)).map(({ kind }) => kind)
-  return kinds.includes('?')
-    ? undefined
-    : (['yes', 'nod', 'sound'] as const).find((kind) => kinds.includes(kind))
-}
-
-/** A nod or a command, which is neither a question nor a tale. */
-export const asksNothing = (text: string): boolean => !!nodOf(text) || !!matchStopCommand(text)
+/** A sound, a nod or a command, which is neither a question nor a tale. */
+export const asksNothing = (text: string): boolean =>
+  !!text && /sound|nod|yes|done|hush|stop/.test(utteranceOf(text).kind ?? '')
 
 export function meaningOf(text: string, moment: Moment = {}): Meaning {
-  const { reading = false, clear = false, busy = false, byButton = false } = moment
-  const { question = '', examined = false } = moment
+  const { reading = false, busy = false, question = '', examined = false } = moment
   if (!text) return reading || busy ? 'noise' : 'nothing'
-  if (isFillerOnly(text)) {
-    const isYes = (!reading || examined) && moment.justAsked && HUMMED_YES.test(withoutPunctuation(text))
-    return isYes && YES_OR_NO.test(question) ? 'question' : 'noise'
+  const isAsked = !!moment.byButton || !!question
+  const isYes = YES_OR_NO.test(question)
+  const { kind, hums } = utteranceOf(text)
+  const meant = (isQuestion: boolean) => (isQuestion ? 'question' : 'noise')
+  switch (kind) {
+    case 'sound':
+      return meant(isYes && !!moment.justAsked && (!reading || examined) && isHummedYes(text))
+    case 'pause':
+      // He points at something, asks for more that he doesn't get yet, or answers.
+      return meant(
+        text.includes('这') || (!reading && /[呢？?]/.test(text)) || (!hums && (isAsked || examined)),
+      )
+    case 'nod':
+    case 'yes':
+      return meant(isYes || (!reading && (isAsked || !busy)))
+    case 'done':
+      return isAsked ? 'question' : 'stop_output'
+    case 'hush':
+    case 'stop':
+      if (isAsked && FOR_A_WORD.test(question)) return 'question'
+      return kind === 'stop' ? 'stop_output' : 'stop_speech'
+    case undefined: {
+      const isScrap = withoutPunctuation(text).length <= SCRAP && !WISH.test(text)
+      return meant(!isScrap || !reading || !!moment.clear || isAsked || examined)
+    }
+    default:
+      return 'question'
   }
-  const nod = nodOf(text)
-  const replies = byButton || !!question
-  const isIdle = remarkOf(text) === 'filler' || (!replies && !examined && isBeginning(text, reading))
-  if (nod === 'sound' || (!nod && isIdle)) return 'noise'
-  const command = matchStopCommand(text)
-  const isReply = replies && (isAlsoReply(text) || FOR_A_WORD.test(question))
-  if (command && !isReply) return command
-  if (!reading && (replies || !busy)) return 'question'
-  if (nod) return YES_OR_NO.test(question) ? 'question' : 'noise'
-  const isScrap = reading && !clear && !replies && !examined && withoutPunctuation(text).length <= SCRAP
-  const isWish = asks(text).length > 0 || isRequest(text)
-  return isScrap && !isWish ? 'noise' : 'question'
 }
 
 /** What an utterance is to a teacher who waits for an answer. */
 export interface Reply {
   /** None for an answer. */
-  remark?: Remark
+  remark?: 'filler' | 'perhaps' | 'thinking' | 'again'
   /** It may be the answer all the same. Said again, it is meant so. */
   word?: string
 }
 
-/** Without a question she waits for a tale, which no single word is. */
+const REMARKS: Partial<Record<Kind, Reply['remark']>> = {
+  sound: 'filler',
+  pause: 'perhaps',
+  nod: 'filler',
+  yes: 'perhaps',
+  hush: 'thinking',
+  stop: 'thinking',
+  thinking: 'thinking',
+  again: 'again',
+}
+
+/** Without a question she waits for a tale: 都会了 is one, 好的 isn't. */
 export function replyOf(text: string, question?: string): Reply {
-  const isTale = question === undefined
-  const word = isTale ? undefined : bareWord(text)
-  const remark = remarkOf(text)
+  const { kind, word, hums } = utteranceOf(text)
+  if (!kind) return {}
+  const remark = kind === 'pause' && hums ? 'filler' : REMARKS[kind]
+  if (question === undefined) return kind === 'yes' ? {} : { remark: remark ?? 'filler' }
+  const isYes = YES_OR_NO.test(question)
   // It says yes, or he still thinks.
-  if (!isTale && YES_OR_NO.test(question) && HUMMED_YES.test(withoutPunctuation(text)))
-    return { remark: 'perhaps', word: withoutPunctuation(text) }
-  if (remark || !asksNothing(text)) return { remark, word }
-  const isDone = !!matchStopCommand(text) && saysDone(text)
-  const nod = nodOf(text)
-  if (isTale) return { remark: nod || isDone ? 'filler' : 'thinking' }
-  if (isDone || (nod && YES_OR_NO.test(question))) return {}
-  const remarks = { yes: 'perhaps', nod: 'filler', sound: 'filler', '': 'thinking' } as const
-  return { remark: remarks[nod ?? ''], word: withoutPunctuation(text) }
+  if (isYes && isHummedYes(text)) return { remark: 'perhaps', word: withoutPunctuation(text) }
+  if (kind === 'done' || (isYes && /nod|yes/.test(kind))) return {}
+  // 休息 is what "rest" means, and 我想想 means nothing.
+  const isMeant = FOR_A_WORD.test(question) && withoutPunctuation(text).toLowerCase() === word
+  return kind === 'sound' || (/thinking|again/.test(kind) && !isMeant) ? { remark } : { remark, word }
 }
 
 /** Whether an utterance says how a text shall be, to somebody who changes it. */
 export function isInstruction(text: string, written: string, isAsked: boolean): boolean {
+  const { kind } = utteranceOf(text)
+  if (!kind) return true
   // Who is content changes nothing, unless he was asked.
   if (asksNothing(text)) return isAsked
-  const remark = remarkOf(text)
-  // Nor is a word to the teacher the beginning of a text.
-  return remark !== 'thinking' && (!remark || !!written)
+  // 重来 does, but a word to the teacher is not the beginning of a text.
+  return kind === 'again' && !!written
 }
