@@ -5,6 +5,7 @@ import type { ChatMessage } from '../conversation/messages'
 import * as encode from '../images/encode'
 import { getChatSessions } from '../conversation/sessions'
 import { DockPanel } from '../ui/floating/DockPanel'
+import { takeWithSaid } from './drafts'
 import { fitMaterial } from './material'
 import { PageQaDrawer, type PageQaDrawerProps } from './PageQaDrawer'
 
@@ -65,6 +66,11 @@ it('sends what was pointed at and attached along with the question, once', () =>
   fireEvent.change(box(), { target: { value: '还有呢' } })
   press('kb-send')
   expect(onAsk).toHaveBeenLastCalledWith('还有呢', undefined, undefined, { interrupt: false })
+})
+
+it('lets a marked sentence go along with a spoken question, also when nothing else waits in the box', () => {
+  render(<PageQaDrawer {...base} voiceKey="kb:bag" prefill={{ text: '密度与体积无关', nonce: 1 }} />)
+  expect(takeWithSaid('kb:bag', '为什么').text).toBe('密度与体积无关\n为什么')
 })
 
 it('keeps photos that come while earlier ones are still being made smaller', async () => {

@@ -24,7 +24,7 @@ export const useDraft = <K extends keyof Draft>(key: string, member: K): Draft[K
 export function changeDraft(key: string, change: Partial<Draft>): void {
   const { [key]: before = EMPTY, ...others } = useDrafts.getState()
   const draft = { ...before, ...change }
-  const isEmpty = !draft.text && !draft.focus && !draft.pictures.length
+  const isEmpty = !draft.text && !draft.handed.length && !draft.focus && !draft.pictures.length
   useDrafts.setState(isEmpty ? others : { ...others, [key]: draft }, true)
 }
 

@@ -366,6 +366,6 @@ test('a call without a microphone says why', async () => {
 
 test('holders have their names', () => {
   expect(
-    ['chat', 'kb:1::a', 'sel', 'report', 'companion', 'quiz:1', undefined].map(voiceHolderLabel),
-  ).toEqual(['当前对话', '作业答疑', '划选朗读', '学情分析', '陪伴', '另一处对话', '另一处对话'])
+    ['chat', 'kb:1::a', 'sel', 'report', 'companion', 'talk:1', 'quiz:1', undefined].map(voiceHolderLabel),
+  ).toEqual(['当前对话', '作业答疑', '划选朗读', '学情分析', '陪伴', '讲解', '另一处对话', '另一处对话'])
 })

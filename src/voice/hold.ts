@@ -18,7 +18,7 @@ const PLACES = [
   ['report', '学情分析'],
   ['companion', '陪伴'],
   ['mastery:', '过关检测'],
-  ['lecture:', '讲解'],
+  ['talk:', '讲解'],
   ['recite-ai:', '背诵'],
   ['read-aloud:', '朗读'],
 ] as const
