@@ -45,7 +45,7 @@ test('endless speech is handed over every half minute', async () => {
   const { hear, events } = await listening()
   hear(0.1, 40_000)
   hear(0, 1024)
-  expect(events).toEqual(['start', '30.5', 'start', '10.6'])
+  expect(events).toEqual(['start', '28.4', 'start', '12.7'])
 })
 
 test('while the system speaks only a determined voice interrupts it', async () => {

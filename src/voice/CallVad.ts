@@ -13,7 +13,8 @@ const CALL_VAD_THRESHOLDS = {
   startDuringOutput: { level: 0.04, time: 450 },
   endLevel: 0.008,
   endSilence: 900,
-  longestUtterance: 30_000,
+  /** A call dozes off 30 seconds after he began to speak. */
+  longestUtterance: 28_000,
   preRoll: 900,
   bargeIn: { level: 0.02, time: 256, grace: 500 },
 }

@@ -253,7 +253,12 @@ test('a tale that has hardly begun is waited for longer than one that was told',
   tell()
   answers.hear('不难')
   await pass(15_100)
-  expect(got.mock.calls).toEqual([['《春晓》春眠不觉晓，处处闻啼鸟。'], ['不难']])
+  tell()
+  answers.hear('不难。')
+  await pass(2000)
+  answers.hear('没了，说完了。')
+  await pass(5100)
+  expect(got.mock.calls).toEqual([['《春晓》春眠不觉晓，处处闻啼鸟。'], ['不难'], ['不难。没了，说完了。']])
 })
 
 test('whoever types slowly is waited for, and what stands there at the end of the time counts', async () => {

@@ -13,6 +13,8 @@ const SILENCE_MS = 5_000
 const SHORT_TALE = { length: 8, silenceMs: 15_000 }
 /** Who has announced that he thinks, or said nothing yet that must be an answer, may be silent for longer. */
 const THINKING_MS = 30_000
+/** 没了，说完了: nothing more comes. */
+const IS_ALL = /(?:完|好|没有?|可以)了\P{L}*$|就这[些样]\P{L}*$/u
 const LONGEST_LINE_MS = 60_000
 /** Slower than anybody reads. */
 const CHARACTER_MS = 400
@@ -68,8 +70,9 @@ export class SpokenAnswers {
   /** What the pupil has said and typed of his answer so far, and what the voice had to tell last. */
   readonly state = createStore(() => ({ heard: '', typed: '', notice: '' }))
   #spoken = 0
-  /** When the teacher began each question and remark. */
+  /** When the teacher began each question and remark, and how many there were before this talk. */
   #lines: number[] = []
+  #linesBefore = 0
   /** The line that "say it again" asks for. */
   #question = ''
   /** What he said over the newest line, for whoever waits behind it. */
@@ -85,13 +88,15 @@ export class SpokenAnswers {
 
   /** What the pupil began to say then is about to become text: answers who takes it. */
   readonly take = (since: number): ((text: string) => void) => {
-    const line = this.#lines.filter((begun) => begun <= since).length
+    // Who begins before her first line, which he has read, answers it.
+    const line = Math.max(this.#linesBefore + 1, this.#lines.filter((begun) => begun <= since).length)
     return (text) => this.#hear(text, line)
   }
 
   /** A microphone that can't be had leaves the notice that says why; the talk goes on without it. */
   async connect(): Promise<void> {
     this.notice('')
+    this.#linesBefore = this.#lines.length
     if (this.#surface.call.off) await this.#surface.toggleCall()
   }
 
@@ -144,12 +149,12 @@ export class SpokenAnswers {
   #hear(text: string, begun: number): void {
     const wait = this.#wait
     const piece = text.trim()
-    if (!wait && begun) {
+    if (!wait) {
       const { text: before, line } = this.#early
       this.#early = { text: line === begun ? before + piece : piece, line: begun }
     }
     // Begun before the teacher asked this, it answers what he asked then, if anything.
-    if (!wait || !piece || (begun && begun < wait.line)) return
+    if (!wait || !piece || begun < wait.line) return
     const reply = replyOf(piece, wait.isTale ? undefined : this.#question)
     const { word } = reply
     let { remark } = reply
@@ -164,7 +169,8 @@ export class SpokenAnswers {
     if (remark !== 'filler') wait.isThinking = !!remark
     this.state.setState({ heard: answerOf(wait), notice: '' })
 
-    const isBegun = wait.isTale && withoutPunctuation(answerOf(wait)).length < SHORT_TALE.length
+    const isShort = withoutPunctuation(answerOf(wait)).length < SHORT_TALE.length
+    const isBegun = wait.isTale && isShort && !IS_ALL.test(piece)
     const silenceMs = wait.isThinking ? THINKING_MS : isBegun ? SHORT_TALE.silenceMs : SILENCE_MS
     if (wait.pieces.length) this.#onceSilent(wait, 'silence', silenceMs, () => this.#end(wait))
     if (word && remark !== 'again')

@@ -4,7 +4,7 @@ import type { AsrStreamResult } from '../../common/records/voice'
 import { bridge } from '../bridge'
 import { frameRms, recordingOf, SPEECH_RATE, toPcm16 } from './audio'
 import { captionText, EMPTY_CAPTION, foldAsrResult } from './caption'
-import { ownWords } from './echo'
+import { isBeforeReadings, ownWords } from './echo'
 
 /** Loudness from which on a frame counts as voice. */
 export const VOICE_LEVEL = 0.012
@@ -285,7 +285,7 @@ export class StreamAsr {
     const own = utterances.map((piece) => {
       const since = turn.began + piece.startMs
       const key = `${piece.startMs} ${piece.text}`
-      const said = turn.own.get(key) ?? ownWords(piece.text, since)
+      const said = turn.own.get(key) ?? (isBeforeReadings(since) ? piece.text : ownWords(piece.text, since))
       // What is read later changes nothing of it.
       if (piece.definite) turn.own.set(key, said)
       // Behind an echo his words are the last ones of the piece.

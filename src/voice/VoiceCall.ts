@@ -87,7 +87,12 @@ export class VoiceCall {
         if (isRefusal(error)) host.onRefused(error)
       },
     })
-    this.stream.state.subscribe(({ caption }) => host.onWords(captionText(caption), caption.committed))
+    this.stream.state.subscribe(({ caption }) => {
+      const words = captionText(caption)
+      // A recitation has no second beginning.
+      if (words) this.sleep.ping()
+      host.onWords(words, caption.committed)
+    })
     this.sleep = new CallSleep({
       onWake: (text) => host.onWake(text),
       onNotice: (text) => host.onNotice(text),

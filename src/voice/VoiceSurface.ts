@@ -8,7 +8,7 @@ import { DOZE_SECONDS, WAKE_PHRASE } from './CallSleep'
 import type { PlayClip } from './clip'
 import { captionText } from './caption'
 import { micUnavailableText, type StopCommand } from './commands'
-import { isVoice, knowsEcho, ownWords, readSince, wasReading } from './echo'
+import { isBeforeReadings, isVoice, knowsEcho, ownWords, readSince, wasReading } from './echo'
 import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import { meaningOf, type Meaning } from './meaning'
@@ -305,7 +305,8 @@ export class VoiceSurface {
     const number = ++this.#utterances
     const { onHearing, busy = false, examines } = this.#options
     const { speaker } = this
-    const over = way === 'call' && (speaker.interrupted || wasReading(said.since))
+    const over =
+      way === 'call' && !isBeforeReadings(said.since) && (speaker.interrupted || wasReading(said.since))
     const question = speaker.speakingId || busy ? '' : speaker.asked
     const byButton = way === 'button'
     const justAsked = !!question && !!readSince(said.since - JUST_ASKED_MS)

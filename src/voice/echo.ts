@@ -29,6 +29,9 @@ export function readingAloud(words: string): () => void {
 export const wasReading = (time: number): boolean =>
   readings.some(({ from, until }) => from <= time && until > time + OVERLAP_MS)
 
+/** Whether nothing was read yet that could come back to who began to speak then. */
+export const isBeforeReadings = (time: number): boolean => readings.every(({ from }) => from > time + ECHO_MS)
+
 /** The words whose echo may be in what was heard since then. */
 export const readSince = (time: number): string =>
   readings

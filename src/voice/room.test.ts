@@ -228,6 +228,36 @@ test.each(ROOMS)(
   },
 )
 
+test.each([
+  ['不难', true],
+  ['都会了', true],
+  ['简单', true],
+  ['简单', false],
+  ['有点难，第三题没把握', true],
+  ['有点难，第三题没把握', false],
+])('%j counts also where it begins just before the teacher (live: %s)', async (said, live) => {
+  const room = new FakeRoom()
+  Object.assign(room, { live })
+  room.install()
+  const surface = new VoiceSurface('summary:1', { open: room.open, play: room.play })
+  const answers = new SpokenAnswers()
+  answers.attach(surface)
+  surface.update(listening(answers))
+  const got = vi.fn()
+  for (let i = 0; i < 2; i++) {
+    await answers.connect()
+    room.say(said)
+    await room.pass(500)
+    void answers
+      .say('这次作业难不难？具体哪几道题没把握？能想到哪些都说出来。')
+      .then(() => answers.waitAnswer(180_000, { isTale: true }))
+      .then(got)
+    await room.pass(40_000)
+    answers.hangUp()
+  }
+  expect(got.mock.calls).toEqual([[said], [said]])
+})
+
 test('a single syllable answers the line behind which it was said, however loud the one before came back', async () => {
   const { room, got, surface, answers } = await exam('好的，请你回答下面的问题。', { echo: 0.05 })
   await room.pass(10_000)
@@ -283,5 +313,23 @@ test.each([true, false])('an echo that is soon cancelled leaves nobody deaf (liv
   room.say('先读第二题', 0.07)
   await room.pass(8000)
   expect(onUtterance.mock.calls).toEqual([['先读第二题']])
+  surface.stopAll()
+})
+
+test.each([true, false])('a call dozes off over nobody who speaks on (live: %s)', async (live) => {
+  const room = new FakeRoom()
+  Object.assign(room, { live })
+  const kwsStart = vi.fn(async () => ({ ok: true as const }))
+  room.install({ kwsStart, kwsStop: async () => true, kwsFeed: () => {} })
+  const surface = new VoiceSurface('kb:1', { open: room.open, play: room.play })
+  const said: string[] = []
+  surface.update({ sleep: true, onUtterance: (text) => said.push(text) })
+  await surface.toggleCall()
+  const story = '从前有一座山山上有一座庙庙里有一个老和尚在讲故事'.repeat(8)
+  room.say(story)
+  await room.pass(story.length * 256 + 6000)
+  expect([said.join('').length, kwsStart.mock.calls.length]).toEqual([story.length, 0])
+  await room.pass(40_000)
+  expect(kwsStart).toHaveBeenCalledOnce()
   surface.stopAll()
 })
