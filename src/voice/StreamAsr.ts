@@ -4,7 +4,7 @@ import type { AsrStreamResult } from '../../common/records/voice'
 import { bridge } from '../bridge'
 import { frameRms, recordingOf, SPEECH_RATE, toPcm16 } from './audio'
 import { captionText, EMPTY_CAPTION, foldAsrResult } from './caption'
-import { isBeforeReadings, ownWords } from './echo'
+import { ownWords } from './echo'
 
 /** Loudness from which on a frame counts as voice. */
 export const VOICE_LEVEL = 0.012
@@ -285,11 +285,11 @@ export class StreamAsr {
     const own = utterances.map((piece) => {
       const since = turn.began + piece.startMs
       const key = `${piece.startMs} ${piece.text}`
-      const said = turn.own.get(key) ?? (isBeforeReadings(since) ? piece.text : ownWords(piece.text, since))
+      const until = piece.endMs ? turn.began + piece.endMs : performance.now()
+      const said = turn.own.get(key) ?? ownWords(piece.text, since, until)
       // What is read later changes nothing of it.
       if (piece.definite) turn.own.set(key, said)
       // Behind an echo his words are the last ones of the piece.
-      const until = piece.endMs ? turn.began + piece.endMs : performance.now()
       const from = said === piece.text ? since : Math.max(since, until - said.length * SYLLABLE_MS)
       if (said) turn.saidAt ??= from
       return { ...piece, text: said }

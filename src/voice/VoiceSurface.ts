@@ -341,10 +341,11 @@ export class VoiceSurface {
   /** Without the page's own voice, which the microphone hears as well. */
   async #recognise(recorded: Recorded): Promise<{ text: string; error?: unknown }> {
     const { sound, since, from = since, certain = '', seen = '' } = recorded
+    const until = performance.now()
     this.#count(1)
     try {
       const heard = await bridge.transcribeAudio(sound)
-      return { text: (certain + ownWords(heard, from)).trim() }
+      return { text: (certain + ownWords(heard, from, until)).trim() }
     } catch (error) {
       const text = (certain + seen).trim()
       return text ? { text } : { text, error }

@@ -11,6 +11,8 @@ interface Reading {
 const ECHO_MS = 250
 /** No turn lasts longer. */
 const KEPT_MS = 600_000
+/** No letter is read faster. */
+const LETTER_MS = 60
 /** Who begins just before the end doesn't talk over it. */
 const OVERLAP_MS = 100
 
@@ -32,11 +34,11 @@ export const wasReading = (time: number): boolean =>
 /** Whether nothing was read yet that could come back to who began to speak then. */
 export const isBeforeReadings = (time: number): boolean => readings.every(({ from }) => from > time + ECHO_MS)
 
-/** The words whose echo may be in what was heard since then. */
-export const readSince = (time: number): string =>
+/** The words whose echo may be in what was heard since then, and until `end`: nobody repeats what is still to come. */
+export const readSince = (time: number, end = performance.now()): string =>
   readings
     .filter(({ until }) => until >= time)
-    .map(({ words }) => words)
+    .map(({ words, from }) => words.slice(0, Math.max(0, Math.ceil((end - from) / LETTER_MS))))
     .join('')
 
 /** Below it nothing is understood. */
@@ -124,9 +126,9 @@ function echoIn(heard: string, read: string): number {
   return length
 }
 
-/** What the pupil said of an utterance that began then. */
-export function ownWords(heard: string, since: number): string {
-  const read = soundsOf(readSince(since))
+/** What the pupil said of an utterance that began and ended then. */
+export function ownWords(heard: string, since: number, end?: number): string {
+  const read = soundsOf(readSince(since, end))
   if (!read || (echoBefore(since) ?? AUDIBLE) < AUDIBLE) return heard
   const sounds = soundsOf(heard)
   const isOwn = isVoice(since)

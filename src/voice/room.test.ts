@@ -231,6 +231,7 @@ test.each(ROOMS)(
 test.each([
   ['不难', true],
   ['都会了', true],
+  ['都会了', false],
   ['简单', true],
   ['简单', false],
   ['有点难，第三题没把握', true],
