@@ -23,7 +23,7 @@ export interface Moment {
 
 /** So few characters over a reading that comes back are a scrap of it, unless they ask for something. */
 const SCRAP = 2
-const WISH = /[我你老师这那哪谁啥几多不没错难懂会快慢再帮下答续\d一二三四五六七八九十]/
+const WISH = /[我你老师这那哪谁啥几多不没错难懂会快慢再帮下答续吗\d一二三四五六七八九十]/
 
 /** The answer to such a question is a word, whatever it would mean to the tutor otherwise: stop 是什么意思？ */
 const FOR_A_WORD = /意思|怎么说|[英汉中][语文]|翻译|[反近同]义词|哪个[字词]/
@@ -82,9 +82,9 @@ const REMARKS: Partial<Record<Kind, Reply['remark']>> = {
   pause: 'perhaps',
   nod: 'filler',
   yes: 'perhaps',
+  thinking: 'thinking',
   hush: 'thinking',
   stop: 'thinking',
-  thinking: 'thinking',
   again: 'again',
 }
 
@@ -99,8 +99,8 @@ export function replyOf(text: string, question?: string): Reply {
   if (isYes && isHummedYes(text)) return { remark: 'perhaps', word: withoutPunctuation(text) }
   if (kind === 'done' || (isYes && /nod|yes/.test(kind))) return {}
   // 休息 is what "rest" means, and 我想想 means nothing.
-  const isMeant = FOR_A_WORD.test(question) && withoutPunctuation(text).toLowerCase() === word
-  return kind === 'sound' || (/thinking|again/.test(kind) && !isMeant) ? { remark } : { remark, word }
+  const isMeant = !/thinking|hush|stop|again/.test(kind) || (!!word && FOR_A_WORD.test(question))
+  return kind === 'sound' || !isMeant ? { remark } : { remark, word: word || withoutPunctuation(text) }
 }
 
 /** Whether an utterance says how a text shall be, to somebody who changes it. */
