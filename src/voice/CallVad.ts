@@ -1,6 +1,7 @@
 /** Listens during a call: finds where the pupil begins and ends to speak, also over the system's own voice. */
 import { createStore } from 'zustand'
 import { frameRms, recordingOf, resampleLinear, SPEECH_RATE } from './audio'
+import { DOZE_SECONDS } from './CallSleep'
 import { LOUDEST_ECHO, voiceLevel } from './echo'
 import { MicrophoneLine, type OpenMicrophone } from './microphone'
 
@@ -13,8 +14,8 @@ const CALL_VAD_THRESHOLDS = {
   startDuringOutput: { level: 0.04, time: 450 },
   endLevel: 0.008,
   endSilence: 900,
-  /** A call dozes off 30 seconds after he began to speak. */
-  longestUtterance: 28_000,
+  /** Handed over before the call dozes off, which counts from where he began to speak. */
+  longestUtterance: (DOZE_SECONDS - 2) * 1000,
   preRoll: 900,
   bargeIn: { level: 0.02, time: 256, grace: 500 },
 }
