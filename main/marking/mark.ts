@@ -9,7 +9,9 @@ import { storedFileText } from '../base/diskError'
 import { readPhotoForModel } from '../images/modelImage'
 import { appendOp } from '../ledgers/opLog'
 import { recordToken } from '../ledgers/tokenLog'
+import { KEY_OPENING } from '../services/chatKey'
 import { isRetryableError } from '../services/retry'
+import { isKeyOpening } from '../settings/secrets'
 import { getSettings } from '../settings/store'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
 import {
@@ -208,6 +210,8 @@ export function markAndStore(id: string, onProgress: Listener): Promise<Homework
 
 /** Marks an assignment and stores the outcome, a failure too, so that its reason is there without paying again. */
 async function markOnce(id: string, onProgress: Listener): Promise<HomeworkMarkReply> {
+  // Stored with the homework, it would stand there when the key has long been open. The chat key may stand in.
+  if (isKeyOpening('homework') || isKeyOpening('llm')) throw new Error(KEY_OPENING)
   const life = dataLife()
   const assignment = await fetchAssignment(id)
   if (!assignment) throw new Error(ASSIGNMENT_GONE)

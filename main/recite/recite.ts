@@ -1,6 +1,7 @@
 import type { ReciteAiEditReply, ReciteAiEditRequest } from '../../common/records/recite'
 import { askInBackground } from '../analysis/backgroundAsk'
 import { errorText, logLine } from '../base/log'
+import { whyNoKey } from '../services/chatKey'
 import { getSettings } from '../settings/store'
 import { DRAFT_SENT, parseReciteAiEdit } from './draftReply'
 import { parseReciteCores } from './reciteCores'
@@ -45,7 +46,9 @@ export async function reciteAiEdit(request: ReciteAiEditRequest): Promise<Recite
   const seed = draft || instruction
   if (!instruction) return { text: seed, reply: '没听清要怎么改，再说一遍就行。' }
   const settings = getSettings()
-  if (!settings.llmApiKey) return { text: seed, reply: '还没配置大模型 API Key，先在设置里填好再来改。' }
+  if (!settings.llmApiKey) {
+    return { text: seed, reply: whyNoKey('llm', '还没配置大模型 API Key，先在设置里填好再来改。') }
+  }
 
   const history = (Array.isArray(request.history) ? request.history : []).slice(-6)
   const earlier = (Array.isArray(request.earlier) ? request.earlier : [])

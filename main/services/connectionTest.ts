@@ -7,6 +7,7 @@ import type {
 import { resolveSlot, thinkEffortOf, thinkSwitchOf } from '../../common/settings/slots'
 import { errorText } from '../base/log'
 import { answerLimit } from './answerLimit'
+import { whyNoKey } from './chatKey'
 import { createLLMClient, type ChatOptions, type SiliconFlowClient } from './llmClient'
 import { PHRASE, SILENCE_WAV, TINY_PNG_DATA_URL } from './samples'
 import { hasVoiceKey, voiceCallOpts, type VoiceCallOpts } from './voiceKey'
@@ -59,10 +60,9 @@ async function testSpeech(settings: AppSettings, speech: SpeechServices): Promis
   ]
   if (!hasVoiceKey(settings)) {
     // With the chat key the speech service would refuse after a long wait.
-    const missing = fail(
-      '未配置「语音 API Key」——方舟那把 Key 在语音端点上必 401，需另签一把（见设置页说明）',
-    )
-    return items(missing, missing)
+    const missing = '未配置「语音 API Key」——方舟那把 Key 在语音端点上必 401，需另签一把（见设置页说明）'
+    const failed = fail(whyNoKey('voice', missing))
+    return items(failed, failed)
   }
   const synthesize = () => speech.synthesize(PHRASE, voiceCallOpts(settings, settings.models.tts))
   const size = (audio: Uint8Array) => `${Math.round(audio.length / 1024)}KB 音频`

@@ -3,6 +3,7 @@ import type { AppSettings, ModelChoice, ModelListResult } from '../../common/rec
 import { errorText, logLine } from '../base/log'
 import { DEFAULT_LLM_BASE_URL } from '../settings/defaults'
 import { answerLimit } from './answerLimit'
+import { whyNoKey } from './chatKey'
 import { SiliconFlowClient, type ModelEntry } from './llmClient'
 
 const MODEL_LIST_TTL_MS = 10 * 60 * 1000
@@ -21,7 +22,8 @@ function listArkModels({ llmBaseUrl, llmApiKey }: Credentials): Promise<ModelEnt
 export async function listModels(settings: Credentials): Promise<ModelListResult> {
   const apiKey = settings.llmApiKey.trim()
   if (!apiKey) {
-    return { ok: false, models: [], error: `还没填火山方舟 API Key——填好保存后再点「${BUTTONS.readModels}」` }
+    const missing = `还没填火山方舟 API Key——填好保存后再点「${BUTTONS.readModels}」`
+    return { ok: false, models: [], error: whyNoKey('llm', missing) }
   }
   const key = `${settings.llmBaseUrl.trim()}|${apiKey.slice(-8)}`
   if (modelListCache?.key === key && performance.now() - modelListCache.at < MODEL_LIST_TTL_MS) {

@@ -11,7 +11,7 @@ import {
   protectSecrets,
 } from './secureStore'
 
-type SecretName = 'llm' | 'voice' | 'homework'
+export type SecretName = 'llm' | 'voice' | 'homework'
 type Secrets = Record<SecretName, string>
 
 const NAMES: readonly SecretName[] = ['llm', 'voice', 'homework']

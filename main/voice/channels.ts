@@ -1,6 +1,7 @@
 import { errorText, logLine } from '../base/log'
 import { handle } from '../ipc/handle'
 import { beginOperation, runOperation } from '../operations/ops'
+import { whyNoKey } from '../services/chatKey'
 import { provideSpeech } from '../services/speech'
 import { hasVoiceKey, voiceCallOpts } from '../services/voiceKey'
 import { getSettings } from '../settings/store'
@@ -13,7 +14,7 @@ const NO_KEY = '未配置「语音 API Key」（设置页）：语音要的是�
 /** The settings, once it is sure that they hold a speech key: the service refuses the chat key. */
 function settingsWithKey(hint = '') {
   const settings = getSettings()
-  if (!hasVoiceKey(settings)) throw new Error(NO_KEY + hint)
+  if (!hasVoiceKey(settings)) throw new Error(whyNoKey('voice', NO_KEY + hint))
   return settings
 }
 
