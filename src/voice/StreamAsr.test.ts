@@ -251,6 +251,15 @@ test('a line that never opens is given up at once, one that breaks after the thi
   expect([refused.state.getState().degraded, refused.shouldBypassVad()]).toEqual([true, false])
 })
 
+test('who was refused while his key was being opened is heard live in the next call', async () => {
+  service.connect = Promise.reject(new Error('电脑刚启动，还在打开保存好的 API Key，请过一分钟再试'))
+  await hear(0.1)
+  expect(asr.shouldBypassVad()).toBe(false)
+  service.connect = Promise.resolve({ ok: true })
+  await hear(0.1)
+  expect(asr.shouldBypassVad()).toBe(true)
+})
+
 test('a turn that is dropped while it connects leaves no line open', async () => {
   let connected = (_: { ok: true }) => {}
   service.connect = new Promise((resolve) => (connected = resolve))

@@ -5,6 +5,7 @@ import { bridge } from '../bridge'
 import { frameRms, recordingOf, SPEECH_RATE, toPcm16 } from './audio'
 import { captionText, EMPTY_CAPTION, foldAsrResult } from './caption'
 import { ownWords } from './echo'
+import { isRefusal } from './hearing'
 
 /** Loudness from which on a frame counts as voice. */
 export const VOICE_LEVEL = 0.012
@@ -238,7 +239,9 @@ export class StreamAsr {
       // Nobody else has listened to a turn that was expected to come from here.
       if (this.#connected) this.#break(turn)
       else this.#abandon()
-      this.#degrade()
+      // A refusal ends the call, and the next one may be let in.
+      if (isRefusal(error)) this.#connected = false
+      else this.#degrade()
       this.handlers.onRefused?.(error)
       return
     }
