@@ -137,7 +137,7 @@ class ParentNews {
   async #welcome(): Promise<void> {
     const status = await bridge.parentStatus().catch(() => undefined)
     if (status) this.#linked = status.linked
-    if (status?.linked && hasNewParent(status.parents)) await this.#tell()
+    if (status?.linked) await this.#tell()
   }
 
   /** `force` sends today's summary even when nothing has changed. */

@@ -112,6 +112,21 @@ it('sends the day once after a burst of work, and again only when it has changed
   expect(told()).toEqual([`${DAY} 1`])
 })
 
+it('sends what was refused while the pairing was being opened as soon as it is open', async () => {
+  accepts = false
+  stop = watchParentSummary()
+  await after(0)
+  told()
+  accepts = true
+  await after(12_000)
+  parentsChanged()
+  await after(0)
+  expect([told(), reviews.length]).toEqual([[`${DAY} 0`], 2])
+  parentsChanged()
+  await after(0)
+  expect(told()).toEqual([])
+})
+
 it('sends a parent who asks the review as well, if the work of the day has changed it', async () => {
   stop = watchParentSummary()
   await after(0)
