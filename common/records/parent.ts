@@ -31,6 +31,8 @@ export interface SentItem {
 
 export interface ParentStatus {
   linked: boolean
+  /** Only until the application ends, since the computer can't store it. */
+  unkept?: true
   /** When the present code was made; 0 without one. */
   pairedAt: number
   machineCode: string

@@ -24,13 +24,15 @@ export interface ParentLinkState {
 }
 
 export interface ParentLink extends ParentLinkState {
+  /** It ends with the application, since it could not be stored. */
+  unkept?: true
   /** Aborted by unlinking, so that nothing that is on its way goes on. */
   ended: AbortSignal
 }
 
 const linkFile = () => path.join(machineRoot(), 'parent-link.json')
 
-type Pairing = Omit<ParentLinkState, 'linkToken'>
+type Pairing = Omit<ParentLink, 'linkToken' | 'ended'>
 
 /** Kept from the first need on. Undefined also while Windows has not opened the token. */
 let link: ParentLink | null | undefined
@@ -97,28 +99,27 @@ function protectOldToken(stored: object, token: string): void {
 }
 
 /**
- * Whether Windows protects a token at the moment. Asked before the service gives out a new one, which ends the present
- * pairing.
+ * Asked before the service gives out a new token, which ends the present pairing: one that is stored is only given up for
+ * another that Windows protects.
  */
-export async function canKeepToken(): Promise<boolean> {
-  if (!hasProtection()) return true
+export async function canRenewLink(): Promise<boolean> {
+  if (!cipherOf(loadLink()?.linkToken ?? '')) return true
   const sample = randomChars(12)
   await protectSecrets([sample], true)
   return cipherOf(sample) !== null
 }
 
-/** Pairs the computer from now on; answers whether it still will be after the next start. */
-export async function saveLink(state: ParentLinkState): Promise<boolean> {
-  link = { ...state, ended: ending.signal }
+/** Pairs the computer from now on, if only until the application ends. */
+export async function saveLink(state: ParentLinkState): Promise<void> {
+  const saved: ParentLink = (link = { ...state, ended: ending.signal })
   await protectSecrets([state.linkToken], true)
   try {
     await inLine('parent-link', () => write(state, state.linkToken))
-    return true
   } catch (error) {
     console.warn('[parentLink] 配对凭据落盘失败', error)
     // The token that still stands there is void, and the next start would take it for a pairing.
     emptyFile()
-    return !hasProtection()
+    if (hasProtection()) saved.unkept = true
   }
 }
 

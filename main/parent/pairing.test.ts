@@ -46,7 +46,7 @@ test('a computer pairs, keeps its pairing over a start, and sends nothing after 
   expect(run.parentStatus()).toMatchObject({ linked: true, studentName: name, parents: [] })
   expect(run.parentStatus().machineCode).toBe(fs.readFileSync(bed.at('device-id'), 'utf8'))
   // Opened once, not at every look.
-  expect(bed.windows.runs()).toEqual(['protect', 'protect', 'unprotect'])
+  expect(bed.windows.runs()).toEqual(['protect', 'unprotect'])
 
   expect(await run.unlinkParent()).toMatchObject({ linked: false, machineCode: '' })
   expect(phones.parents).toEqual([])
@@ -242,15 +242,38 @@ test('where the new token can’t be kept, the pupil is told at once, and the pa
   expect(await run.pushWeeklyReview('周报')).toEqual({ ok: true })
 })
 
+test.each(['nobody', 'a parent'])(
+  'where Windows protects nothing, a computer of %s pairs until the application ends',
+  async (before) => {
+    const bed = await openParentBed()
+    const { phones } = bed
+    if (before === 'a parent') {
+      await (await bed.start()).generatePairCode('')
+      phones.type(phones.code, '妈妈')
+    }
+    bed.windows.set({ behaviour: 'fail' })
+    const run = await bed.start()
+    run.parentStatus()
+    // The second one takes the place of one that has expired.
+    for (let i = 0; i < 2; i++) {
+      expect(await run.generatePairCode('')).toMatchObject({ ok: true, code: phones.code })
+      expect(run.parentStatus()).toMatchObject({ linked: true, unkept: true })
+      expect(await run.pushWeeklyReview('周报')).toEqual({ ok: true })
+    }
+    expect(phones.parents).toHaveLength(before === 'a parent' ? 1 : 0)
+    expect(fs.readFileSync(bed.at(linkFile), { encoding: 'utf8', flag: 'a+' })).toBe('')
+    expect((await bed.start()).parentStatus().linked).toBe(false)
+  },
+)
+
 test('a token that can’t be stored after all is told of, and no void one stays behind', async () => {
   const bed = await openParentBed()
   const run = await bed.start()
   await run.generatePairCode('')
   const full = Object.assign(new Error('ENOSPC: no space left on device, open'), { code: 'ENOSPC' })
   vi.spyOn(fs.promises, 'open').mockRejectedValue(full)
-  const error = expect.stringContaining('关掉应用后绑定就没有了') as string
-  expect(await run.generatePairCode('')).toEqual({ ok: false, error })
-  expect(run.parentStatus().linked).toBe(true)
+  expect(await run.generatePairCode('')).toMatchObject({ ok: true })
+  expect(run.parentStatus()).toMatchObject({ linked: true, unkept: true })
   await until(() => fs.readFileSync(bed.at(linkFile), 'utf8') === '')
 })
 
@@ -269,7 +292,7 @@ test('while Windows has not opened the token the computer is paired, and says wh
     await run.unlinkParent(),
   ]
   for (const reply of replies)
-    expect(reply).toMatchObject({ error: '电脑还在打开保存好的家长绑定，请过几分钟再试' })
+    expect(reply).toMatchObject({ error: expect.stringContaining('还在打开保存好的家长绑定') as string })
   expect([bed.asked(), run.parentStatus().linked]).toEqual([[], true])
 
   bed.windows.set({ behaviour: 'work' })

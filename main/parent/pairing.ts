@@ -6,7 +6,7 @@ import { broadcast } from '../base/windows'
 import { friendly, neverArrived, refusalOf, textOf } from './answer'
 import { listInbox } from './inbox'
 import {
-  canKeepToken,
+  canRenewLink,
   clearLink,
   findLink,
   isLinkShut,
@@ -34,7 +34,7 @@ async function pair(studentName: string): Promise<PairCodeReply> {
   try {
     await findLink()
     const machineCode = await whenFree(deviceId)
-    if (!(await canKeepToken())) return refuse(`${NOT_KEPT}，没有生成配对码。过几分钟再试，或者重启电脑`)
+    if (!(await canRenewLink())) return refuse(NOT_KEPT)
     const fields = { machineCode, studentName: studentName.slice(0, STUDENT_NAME_MAX) }
     const answer = await req('/paircode', { fields }).catch((error: unknown) => {
       if (neverArrived(error)) throw error
@@ -46,10 +46,9 @@ async function pair(studentName: string): Promise<PairCodeReply> {
     if (answer.ok !== true || !code || !linkToken) {
       return refuse(refusalOf(answer, '生成配对码失败，请稍后再试') + (lost ? mayHaveEnded() : ''))
     }
-    const isKept = await saveLink({ machineCode, linkToken, pairedAt: Date.now(), studentName })
+    await saveLink({ machineCode, linkToken, pairedAt: Date.now(), studentName })
     expectParent()
     broadcast('parent:changed')
-    if (!isKept) return refuse(`${NOT_KEPT}，关掉应用后绑定就没有了。过几分钟再生成一次配对码`)
     const { ttlSec, expireAt } = answer
     return {
       ok: true,
@@ -62,7 +61,7 @@ async function pair(studentName: string): Promise<PairCodeReply> {
   }
 }
 
-const NOT_KEPT = '电脑现在不能安全地保存和家长的绑定'
+const NOT_KEPT = '电脑现在不能安全地保存和家长的绑定，没有生成配对码。过几分钟再试，或者重启电脑'
 
 const mayHaveEnded = () => (loadLink() ? '。原来的绑定可能已经失效，要重新生成一个配对码才能恢复' : '')
 
@@ -74,8 +73,9 @@ export function parentStatus(): ParentStatus {
     const nobody = { linked: false, pairedAt: 0, machineCode: '', studentName: '', parents: [] }
     return { ...nobody, inbox: [], sent, lastPullAt: 0 }
   }
-  const { machineCode, studentName, pairedAt } = pairing
-  return { linked: true, pairedAt, machineCode, studentName, ...lastKnown(), inbox: listInbox(), sent }
+  const { machineCode, studentName, pairedAt, unkept } = pairing
+  const own = { linked: true, pairedAt, machineCode, studentName, unkept }
+  return { ...own, ...lastKnown(), inbox: listInbox(), sent }
 }
 
 /** The service comes first: a pairing that the parents still see must not end on this side alone. */

@@ -84,6 +84,15 @@ it('counts a code down, and says when it has expired', async () => {
   expect(text('pl-pair-ttl')).toBe('有效期已过（1 分钟）')
 })
 
+it('says beside the code that the pairing ends with the application', async () => {
+  pairing = { ok: true, code: '123456', ttlSec: 300 }
+  await open()
+  expect(one('pl-unkept')).toBeNull()
+  status = { ...status, unkept: true }
+  await press('pl-gen')
+  expect([text('pl-pair-code'), text('pl-unkept')]).toEqual(['123456', expect.stringContaining('关掉应用后')])
+})
+
 it('says why there is no code', async () => {
   pairing = { ok: false, error: '连不上家长服务，请检查联网状态' }
   await open()

@@ -75,6 +75,11 @@ export function ParentPane() {
           onRenew={() => void requestCode()}
         />
       )}
+      {status?.unkept && (
+        <Note data-act="pl-unkept">
+          这台电脑现在不能安全地保存和家长的绑定。关掉应用后，要再生成一次配对码才能接着用。
+        </Note>
+      )}
       {linked && !awaited && <Parents status={status} />}
       {linked && (
         <Line>
