@@ -23,7 +23,7 @@ import {
   realignWrongItems,
   renewDiagnoses,
 } from '../store/repairs'
-import { dropOldShots } from '../store/companionShots'
+import { dropShotsInTime } from '../store/companionShots'
 import { foldInQuietTimes } from '../store/folding'
 import { queue } from '../store/queue'
 import { assignments } from '../store/tables'
@@ -102,5 +102,5 @@ async function repairStoredData(): Promise<void> {
   const renewed = await renewDiagnoses()
   if (renewed > 0) logLine('boot', `错题的知识点与错因补正 ${renewed} 条（旧数据按报告重算）`)
   if (moved + asked + renewed > 0) broadcastDataChanged(['wrong'])
-  await dropOldShots()
+  dropShotsInTime()
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import type { CompanionShot } from '../../common/records/assignment'
 import { getAssignment, patchAssignment, removeAssignment } from './assignments'
-import { dropOldShots } from './companionShots'
+import { dropOldShots, dropShotsInTime } from './companionShots'
 import { assignment, freshDataRoot } from './fixtures'
 
 const root = freshDataRoot()
@@ -27,6 +27,24 @@ test('a clock that leapt ahead deletes no photo, nor does the right one those of
   await dropOldShots()
   expect(getAssignment('a')!.companionShots).toEqual(shots)
   vi.useRealTimers()
+})
+
+test('a photo goes after its week also where the application is never ended', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'Date'] })
+  try {
+    root.put('images/week.jpg', 'x')
+    root.put('assignments/index.json', [
+      assignment('a', { createdAt: Date.now() - 6 * DAY, companionShots: [shot('week.jpg', 6 * DAY)] }),
+    ])
+    worked(Date.now() - DAY)
+    dropShotsInTime()
+    vi.advanceTimersByTime(DAY / 2)
+    expect(getAssignment('a')!.companionShots).toHaveLength(1)
+    vi.advanceTimersByTime(DAY)
+    await vi.waitFor(() => expect(left(['week.jpg'])).toEqual([]))
+  } finally {
+    vi.useRealTimers()
+  }
 })
 
 test('a photo of the child at work leaves the disk with the list, unless something else names it', async () => {

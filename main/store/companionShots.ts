@@ -30,7 +30,8 @@ function deletePhotos(names: string[]): void {
   })
 }
 
-const KEEP_MS = 7 * 24 * 60 * 60_000
+const HOUR_MS = 60 * 60_000
+const KEEP_MS = 7 * 24 * HOUR_MS
 
 /** Takes the photos past their time off every list; a photo is no older than the homework that it shows. */
 export async function dropOldShots(): Promise<void> {
@@ -51,8 +52,14 @@ export async function dropOldShots(): Promise<void> {
     )
     deletePhotos(gone)
   } catch {
-    // The next start tries again.
+    // The next hour tries again.
   }
+}
+
+/** The close button only hides the window for weeks, and a computer that sleeps in between counts few hours a day. */
+export function dropShotsInTime(): void {
+  void dropOldShots()
+  setInterval(() => void dropOldShots(), HOUR_MS).unref()
 }
 
 async function deleteUnnamed(names: Set<string>): Promise<void> {
