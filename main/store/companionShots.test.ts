@@ -31,17 +31,16 @@ test('a clock that leapt ahead deletes no photo, nor does the right one those of
 
 test('a photo goes after its week also where the application is never ended', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'Date'] })
+  const names = ['old.jpg', 'week.jpg']
   try {
-    root.put('images/week.jpg', 'x')
-    root.put('assignments/index.json', [
-      assignment('a', { createdAt: Date.now() - 6 * DAY, companionShots: [shot('week.jpg', 6 * DAY)] }),
-    ])
+    for (const name of names) root.put(`images/${name}`, name)
+    const companionShots = [shot('old.jpg', 8 * DAY), shot('week.jpg', 6 * DAY)]
+    root.put('assignments/index.json', [assignment('a', { createdAt: Date.now() - 9 * DAY, companionShots })])
     worked(Date.now() - DAY)
     dropShotsInTime()
-    vi.advanceTimersByTime(DAY / 2)
-    expect(getAssignment('a')!.companionShots).toHaveLength(1)
-    vi.advanceTimersByTime(DAY)
-    await vi.waitFor(() => expect(left(['week.jpg'])).toEqual([]))
+    await vi.waitFor(() => expect(left(names)).toEqual(['week.jpg']))
+    vi.advanceTimersByTime(1.5 * DAY)
+    await vi.waitFor(() => expect(left(names)).toEqual([]))
   } finally {
     vi.useRealTimers()
   }
