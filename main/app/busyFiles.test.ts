@@ -3,7 +3,7 @@ import fs from 'node:fs'
 import os from 'node:os'
 import path from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
-import { app } from 'electron'
+import { app, dialog } from 'electron'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { todayStr } from '../../common/time/date'
 import { setDataRoot } from '../base/dataRoot'
@@ -243,3 +243,21 @@ test.each(['settings.json', 'users.json'])(
     expect(stored()).toEqual([WORD, 'u1'])
   },
 )
+
+test('a switch of the user waits for the backup that runs', async () => {
+  const usb = fs.mkdtempSync(path.join(os.tmpdir(), 'usb-'))
+  vi.spyOn(dialog, 'showOpenDialog').mockResolvedValue({ canceled: false, filePaths: [usb] })
+  const log: string[] = []
+  held = path.join(dir, 'users/images/p.jpg')
+  fs.cpSync(path.join(dir, 'u1/images'), path.dirname(held), { recursive: true })
+  const backup = page.ask('data:backup').then((reply) => log.push(JSON.stringify(reply)))
+  await vi.waitFor(() => expect(fs.readdirSync(usb)).toHaveLength(1))
+  const moved = page.ask('user:switch', 'u2').then(() => log.push('switched'))
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(log).toEqual([])
+  held = ''
+  await vi.advanceTimersByTimeAsync(250)
+  await Promise.all([backup, moved])
+  expect(log).toEqual([expect.stringContaining('"ok":true'), 'switched'])
+  fs.rmSync(usb, { recursive: true })
+})

@@ -1,7 +1,7 @@
 import { askOpenPaths } from '../base/dialogs'
 import { present, type Asker } from '../base/windows'
 import { handle } from '../ipc/handle'
-import { restartSoon } from '../store/restart'
+import { noteCopying, restartSoon } from '../store/restart'
 import { backupInto, refuse } from './backup'
 import { importFrom } from './import'
 
@@ -20,7 +20,7 @@ async function alone<T>(work: () => Promise<T>) {
   if (running) return refuse('上一次备份或导入还在进行，请等它结束再试')
   running = true
   try {
-    return await work()
+    return await noteCopying(work())
   } finally {
     running = false
   }

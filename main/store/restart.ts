@@ -8,6 +8,16 @@ const DELAY_MS = 600
 export const restartSoon = (delayMs = DELAY_MS): void =>
   void setTimeout(() => void whenFolded(restart), delayMs)
 
+let copying: Promise<unknown> | undefined
+
+/** Notes a backup or an import, which a restart would cut off half-way. */
+export function noteCopying<T>(work: Promise<T>): Promise<T> {
+  copying = work
+  return work
+}
+
+export const copyingDone = (): Promise<unknown> => Promise.allSettled([copying])
+
 function restart(): void {
   try {
     app.relaunch()

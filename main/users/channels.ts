@@ -1,7 +1,8 @@
 import { whenFree } from '../base/busy'
-import { handleChange, handleRead } from '../ipc/handle'
+import { inLine } from '../base/inLine'
+import { handleChange, handleRead, handleRecords } from '../ipc/handle'
 import { changeSettings, getSettings } from '../settings/store'
-import { restartSoon } from '../store/restart'
+import { copyingDone, restartSoon } from '../store/restart'
 import { createUser, listUsers, MAX_USERS, setCurrentUser, setUserNickname } from './users'
 
 const text = (value: unknown): string => (value == null ? '' : String(value))
@@ -18,19 +19,25 @@ export function registerUserChannels(): void {
     return user
   })
 
-  handleChange('users', 'user:switch', async (_from, id) => {
-    const user = listUsers().users.find((one) => one.id === text(id))
-    if (!user) return { ok: false, message: '没有这个用户' }
-    const { nickname } = getSettings()
-    // The user comes last: when anything fails, the next start must not open another pupil's work.
-    await changeSettings({ nickname: user.nickname ?? '' })
-    try {
-      await whenFree(() => setCurrentUser(user.id))
-    } catch (error) {
-      await changeSettings({ nickname })
-      throw error
-    }
-    restartSoon()
-    return { ok: true }
+  handleRecords('user:switch', async (_from, id) => {
+    // Not in the line, for whose end a backup waits as well.
+    await copyingDone()
+    return inLine('users', () => switchTo(text(id)))
   })
+}
+
+async function switchTo(id: string): Promise<{ ok: true } | { ok: false; message: string }> {
+  const user = listUsers().users.find((one) => one.id === id)
+  if (!user) return { ok: false, message: '没有这个用户' }
+  const { nickname } = getSettings()
+  // The user comes last: when anything fails, the next start must not open another pupil's work.
+  await changeSettings({ nickname: user.nickname ?? '' })
+  try {
+    await whenFree(() => setCurrentUser(user.id))
+  } catch (error) {
+    await changeSettings({ nickname })
+    throw error
+  }
+  restartSoon()
+  return { ok: true }
 }

@@ -10,6 +10,7 @@ import { Note, Problem } from '../../ui/controls/Note'
 import { Panel } from '../../ui/controls/Panel'
 import { single } from '../../ui/controls/single'
 import { TextField } from '../../ui/controls/TextField'
+import { useBackup } from '../backup'
 import { editDraft, pauseSaving, saveUnsaved, useDraft } from '../draft'
 import { useReading } from '../../window/keepReading'
 import { isSavingPaused } from '../../window/savingPause'
@@ -76,6 +77,7 @@ export function UsersPane() {
       companion.stop()
       if (!(await companion.records.save())) return failed('刚才做作业的记录还没有存好，请过一会儿再切换')
       if (id && typed !== stored) await bridge.userSetNickname(id, typed)
+      if (useBackup.getState().running) setMessage(done(`数据正在备份，做好了就切换到「${name}」…`))
       const answer = await bridge.userSwitch(to)
       if (!answer.ok) return failed(answer.message || '切换失败')
       // From here on the stored settings are the other user's.
