@@ -356,6 +356,8 @@ test.each<[object, string]>([
 test('what is missing is said before anything is sent, and the chat key stands in', async () => {
   await register()
   const error = async () => ((await mark()) as { error?: string }).error
+  configure({ baseUrl: '' })
+  expect(await error()).toBe('这一版应用没有填批改服务的地址，卷面快批还不能用')
   configure({ botId: ' ' })
   expect(await error()).toBe('还没填 Bot ID（设置 → 服务密钥 → 卷面批改）')
   configure({ apiKey: '' }, { llmApiKey: '' })

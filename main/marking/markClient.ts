@@ -1,4 +1,4 @@
-import { SETTING, settingsPlace } from '../../common/names'
+import { BUTTONS, SETTING, settingsPlace } from '../../common/names'
 import type { MarkUsage } from '../../common/records/assignment'
 import type { AppSettings } from '../../common/records/settings'
 import { saveImage } from '../images/images'
@@ -10,9 +10,6 @@ import { sleep, throughSleep, withRetry } from '../services/retry'
 import { parseResults, parseStatus, parseTask, parseUsage, unwrapMarkResponse } from './markReply'
 
 const MARKING = `${settingsPlace('keys')} → ${SETTING.markingKey}`
-
-/** The address of the marking service; the host is a placeholder until the settings name the real one. */
-const MARK_BASE_DEFAULT = 'https://homework-marking.invalid/agent_api/agent'
 
 /** The service asks for more than two seconds between two queries of one task. */
 const POLL_MS = 2200
@@ -37,17 +34,14 @@ export function accessOf({ homework, llmApiKey }: MarkSettings): MarkAccess {
   return {
     botId: (homework?.botId ?? '').trim(),
     key: (homework?.apiKey || llmApiKey || '').trim(),
-    base: markBase(homework),
+    base: (homework?.baseUrl ?? '').trim().replace(/(?<!\/)\/+$/, ''),
   }
 }
 
-function markBase(homework: MarkSettings['homework']): string {
-  return (homework?.baseUrl?.trim() || MARK_BASE_DEFAULT).replace(/(?<!\/)\/+$/, '')
-}
-
-/** Which of the two credentials is missing, as a sentence; empty when both are there. */
+/** What is missing to ask the service, as a sentence; empty when all is there. */
 export function markCredsProblem(settings: MarkSettings): string {
-  const { botId, key } = accessOf(settings)
+  const { botId, key, base } = accessOf(settings)
+  if (!base) return `这一版应用没有填批改服务的地址，${BUTTONS.quickMark}还不能用`
   if (!botId) return `还没填 Bot ID（${MARKING}）`
   return key ? '' : `还没填 API Key（${MARKING}）`
 }
