@@ -47,7 +47,7 @@ function Updates() {
           <p>{problem || (records ? '暂无安装记录' : '正在读取…')}</p>
         ) : (
           <ul>
-            {records.map(({ ts, version, action }) => (
+            {records.toReversed().map(({ ts, version, action }) => (
               <li key={`${ts} ${version}`} data-act="update-record-row" className={styles.record}>
                 <span>{dateTimeToSecond(ts)}</span>
                 <b>v{version}</b>
