@@ -181,6 +181,15 @@ test.each([
 
 test.each<[string, Record<string, string>, RegExp]>([
   ['a foreign folder', { '作业.docx': 'x' }, /不是有效的Pelomi备份/],
+  [
+    'the stick with the backups',
+    Object.fromEntries(
+      ['20260101-0900/users.json', '20260202-0900/users.json', '20260303-0900/备份没有做完.txt'].map(
+        (name) => [`Pelomi数据备份-${name}`, '{}'],
+      ),
+    ),
+    /不是有效的Pelomi备份.*请选择里面的「Pelomi数据备份-20260202-0900」/,
+  ],
   ['the settings of another program', { 'settings.json': '{"editor.fontSize":14}' }, /不是有效的Pelomi备份/],
   [
     'a damaged table',

@@ -29,9 +29,11 @@ export const whyFailed = (error: unknown, folder: string): string =>
 
 export const goneText = (folder: string) => `找不到「${folder}」了。它在 U 盘上的话，请插好 U 盘再试一次`
 
+export const BACKUP_PREFIX = 'Pelomi数据备份-'
+
 function backupName(): string {
   const digits = timeDigits(new Date())
-  return `Pelomi数据备份-${digits.slice(0, 8)}-${digits.slice(8, 12)}`
+  return `${BACKUP_PREFIX}${digits.slice(0, 8)}-${digits.slice(8, 12)}`
 }
 
 /**

@@ -3,7 +3,7 @@ import path from 'node:path'
 import { whenFree } from '../base/busy'
 import { readJsonFile } from '../base/files'
 import { DEFAULT_SETTINGS } from '../settings/defaults'
-import { goneText } from './backup'
+import { BACKUP_PREFIX, goneText } from './backup'
 import { findLink, isWithin } from './copyTree'
 import { importShouldRead } from './rules'
 import { isUnfinished } from './unfinished'
@@ -15,7 +15,8 @@ export async function whyNot(dir: string, root: string): Promise<string | undefi
     return '这份备份当时没有做完，缺了一部分内容。没有导入任何内容，请选择另一份备份'
   }
   if (!(await whenFree(() => isBackup(dir)))) {
-    return '所选文件夹不是有效的Pelomi备份（未找到 assignments 或 settings.json）'
+    const inside = newestIn(dir)
+    return `所选文件夹不是有效的Pelomi备份（未找到 assignments 或 settings.json）${inside && `。请选择里面的「${inside}」`}`
   }
   if (isWithin(root, dir) || isOwnData(dir, root)) {
     return '所选文件夹里就是应用正在使用的数据，请选择「Pelomi数据备份-…」文件夹'
@@ -23,6 +24,14 @@ export async function whyNot(dir: string, root: string): Promise<string | undefi
   const link = await findLink(dir, importShouldRead)
   return link && `备份里的 ${link} 只是指向别处的链接，没有导入任何内容，现有数据不变`
 }
+
+/** Whoever chooses the stick itself means the backup that lies there. */
+const newestIn = (dir: string): string =>
+  fs
+    .readdirSync(dir)
+    .filter((name) => name.startsWith(BACKUP_PREFIX) && !isUnfinished(path.join(dir, name)))
+    .sort()
+    .at(-1) ?? ''
 
 export const spoilerText = (name: string) => `备份里的 ${name} 已经损坏，没有导入任何内容，现有数据不变`
 
