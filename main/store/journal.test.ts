@@ -115,6 +115,18 @@ it('holds every reported change wherever a crash cuts the next one, and goes on 
   expect(aside()).toEqual([])
 })
 
+it('is as old as the run that uses it, however long the one before had lasted', async () => {
+  const day = 24 * 3600_000
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(10 * day)
+  await journaled('a')
+  clock.mockReturnValue(0)
+  const table = open()
+  await change(table, 'b')
+  clock.mockReturnValue(2 * day)
+  await table.fold((journal) => journal.isOlder(day, 0))
+  expect(root.names('rows')).toEqual(['index.json'])
+})
+
 it('loses one entry to damage, tells of it, and is kept', async () => {
   const tell = vi.fn()
   onDamaged.push(tell)

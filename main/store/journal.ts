@@ -36,7 +36,9 @@ const PATIENCE_MS = 3000
  */
 export class Journal {
   private known: Named
+  /** Tells it from others. An earlier run may have begun it, whose clock says nothing in this one. */
   private begun = performance.now()
+  private readonly openedAt = this.begun
   private no = 0
   private end = 0
   private changedAt = performance.now()
@@ -60,11 +62,10 @@ export class Journal {
     return this.no > 0
   }
 
-  /** It was begun and last used so long ago. */
-  isOlder(begunMs: number, usedMs: number): boolean {
-    return (
-      this.isUsed && performance.now() - this.begun > begunMs && performance.now() - this.changedAt > usedMs
-    )
+  /** This run has had it for so long, and last used it so long ago. */
+  isOlder(openMs: number, usedMs: number): boolean {
+    const now = performance.now()
+    return this.isUsed && now - this.openedAt > openMs && now - this.changedAt > usedMs
   }
 
   /** False when somebody else has written it. Of one that was removed, memory holds all that is left. */
