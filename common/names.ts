@@ -60,6 +60,7 @@ export const BUTTONS = {
   ask: '答疑',
   quickMark: '卷面快批',
   readModels: '重新读取',
+  addParent: '再绑一位家长',
   testConnection: '测试连接',
   costs: '火山引擎费用中心',
 } as const

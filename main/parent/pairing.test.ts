@@ -292,7 +292,7 @@ test('while Windows has not opened the token the computer is paired, and says wh
     await run.unlinkParent(),
   ]
   for (const reply of replies)
-    expect(reply).toMatchObject({ error: expect.stringContaining('还在打开保存好的家长绑定') as string })
+    expect(reply).toMatchObject({ error: expect.stringContaining('还没能打开保存好的家长绑定') as string })
   expect([bed.asked(), run.parentStatus().linked]).toEqual([[], true])
 
   bed.windows.set({ behaviour: 'work' })

@@ -1,4 +1,4 @@
-import { settingsPlace } from '../../common/names'
+import { BUTTONS, settingsPlace } from '../../common/names'
 import type { OkReply } from '../../common/records/parent'
 import { friendly, refusalOf, type Answer } from './answer'
 import { findLink, isCurrent, isLinkShut, loadLink, pairingSettled, type ParentLink } from './link'
@@ -7,7 +7,7 @@ import { RefusedPiece, req } from './service'
 export const refuse = (error: string) => ({ ok: false, error }) as const
 
 const UNPAIRED = '还没有绑定家长小程序'
-export const LINK_SHUT = `电脑还在打开保存好的家长绑定，请过几分钟再试。一直不行，就到「${settingsPlace('parent')}」再生成一个配对码`
+export const LINK_SHUT = `电脑还没能打开保存好的家长绑定，请过几分钟再试。一直不行，就在「${settingsPlace('parent')}」点「${BUTTONS.addParent}」，生成新的配对码`
 
 /** Why there is no link to send with; `advice` says how to get one. */
 export const refuseUnlinked = (advice = '') => refuse(isLinkShut() ? LINK_SHUT : UNPAIRED + advice)

@@ -1,3 +1,4 @@
+import { BUTTONS } from '../../../common/names'
 import { moduleName } from '../../window/navigation'
 import { useEffect, useState } from 'react'
 import type { ParentStatus } from '../../../common/records/parent'
@@ -90,7 +91,7 @@ export function ParentPane() {
               title="再绑一位家长（爷爷奶奶也能绑）：生成新配对码给对方输"
               onClick={() => void requestCode()}
             >
-              {status.parents.length || !status.lastPullAt ? '再绑一位家长' : PAIR}
+              {status.parents.length || !status.lastPullAt ? BUTTONS.addParent : PAIR}
             </Button>
           )}
           <Button
