@@ -248,7 +248,7 @@ test('a switch of the user waits for the backup that runs', async () => {
   const usb = fs.mkdtempSync(path.join(os.tmpdir(), 'usb-'))
   vi.spyOn(dialog, 'showOpenDialog').mockResolvedValue({ canceled: false, filePaths: [usb] })
   const log: string[] = []
-  held = path.join(dir, 'users/images/p.jpg')
+  held = path.join(dir, 'images/p.jpg')
   fs.cpSync(path.join(dir, 'u1/images'), path.dirname(held), { recursive: true })
   const backup = page.ask('data:backup').then((reply) => log.push(JSON.stringify(reply)))
   await vi.waitFor(() => expect(fs.readdirSync(usb)).toHaveLength(1))
