@@ -137,7 +137,8 @@ class ParentNews {
   async #welcome(): Promise<void> {
     const status = await bridge.parentStatus().catch(() => undefined)
     if (status) this.#linked = status.linked
-    if (status?.linked) await this.#tell()
+    // A code alone binds nobody who could be told.
+    if (status?.linked && status.parents.length) await this.#tell()
   }
 
   /** `force` sends today's summary even when nothing has changed. */

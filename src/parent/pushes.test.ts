@@ -113,18 +113,25 @@ it('sends the day once after a burst of work, and again only when it has changed
 })
 
 it('sends what was refused while the pairing was being opened as soon as it is open', async () => {
-  accepts = false
+  const mother = { who: '妈妈', createdAt: 1 }
+  parents = [mother]
   stop = watchParentSummary()
   await after(0)
+  accepts = false
+  parents = []
+  await restart(`${NEXT}T07:00`)
   told()
   accepts = true
   await after(12_000)
   parentsChanged()
   await after(0)
-  expect([told(), reviews.length]).toEqual([[`${DAY} 0`], 2])
-  parentsChanged()
-  await after(0)
   expect(told()).toEqual([])
+  parents = [mother]
+  for (const news of [[`${NEXT} 0`], []]) {
+    parentsChanged()
+    await after(0)
+    expect(told()).toEqual(news)
+  }
 })
 
 it('sends a parent who asks the review as well, if the work of the day has changed it', async () => {
