@@ -3,6 +3,7 @@ import type { CompanionShot } from '../records/assignment'
 
 /** For one session as well as for an assignment. */
 export const MAX_COMPANION_SHOTS = 50
+export const COMPANION_SHOT_DAYS = 7
 
 /** The newest photos, oldest first. */
 export const newestShots = (shots: readonly CompanionShot[] | null | undefined): CompanionShot[] =>

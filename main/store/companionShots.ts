@@ -2,7 +2,7 @@
 import { readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { newestShots } from '../../common/assignment/shots'
+import { COMPANION_SHOT_DAYS, newestShots } from '../../common/assignment/shots'
 import type { Assignment } from '../../common/records/assignment'
 import { whenFree } from '../base/busy'
 import { inDataRoot } from '../base/dataRoot'
@@ -31,7 +31,7 @@ function deletePhotos(names: string[]): void {
 }
 
 const HOUR_MS = 60 * 60_000
-const KEEP_MS = 7 * 24 * HOUR_MS
+const KEEP_MS = COMPANION_SHOT_DAYS * 24 * HOUR_MS
 
 /** Takes the photos past their time off every list; a photo is no older than the homework that it shows. */
 export async function dropOldShots(): Promise<void> {

@@ -119,7 +119,10 @@ it('numbers the sections that have text and weighs them', () => {
     [3, '乙', '## 乙'],
   ])
   expect(scoreSections(sections, '甲部分')).toEqual([0, 3 + 3 + 8, 0])
-  expect(scoreSections(splitSections('# Tom\nHe ran.\n# Lucy\nShe walks.'), 'lucy怎么上学')).toEqual([0, 3 + 8])
+  expect(scoreSections(splitSections('# Tom\nHe ran.\n# Lucy\nShe walks.'), 'lucy怎么上学')).toEqual([
+    0,
+    3 + 8,
+  ])
   expect(pickSections(sections, '', 1000)!.text).toBe(
     [
       '【本页的小标题总览】（全文共 3 节，下面只带其中几节的正文）',

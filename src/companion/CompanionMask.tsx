@@ -1,4 +1,4 @@
-import { MAX_COMPANION_SHOTS } from '../../common/assignment/shots'
+import { COMPANION_SHOT_DAYS, MAX_COMPANION_SHOTS } from '../../common/assignment/shots'
 import { useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { durationText } from '../../common/time/labels'
@@ -59,7 +59,7 @@ export function CompanionMask({ assignment }: { assignment: Assignment }) {
       <p className={styles.note}>
         {`开工一张、之后每 ${COMPANION_SHOT_MINUTES} 分钟自动记一张，仅作过程记录 · 已记 ${shots} / ${MAX_COMPANION_SHOTS} 张`}
         {companionShotsFull(state) && '（已满：新的一张会顶掉最早那张）'}
-        {` · 照片保留 7 天 · 最长陪 ${COMPANION_MAX_MINUTES} 分钟`}
+        {` · 照片保留 ${COMPANION_SHOT_DAYS} 天 · 最长陪 ${COMPANION_MAX_MINUTES} 分钟`}
       </p>
     </Overlay>
   )

@@ -1,4 +1,4 @@
-import { MAX_COMPANION_SHOTS } from '../../common/assignment/shots'
+import { COMPANION_SHOT_DAYS, MAX_COMPANION_SHOTS } from '../../common/assignment/shots'
 import type { Assignment, CompanionShot } from '../../common/records/assignment'
 import { shotTimeLabel } from '../../common/time/labels'
 import { askConfirm } from '../window/overlays'
@@ -32,12 +32,12 @@ export function PhotoRecord({ assignment }: { assignment: Assignment }) {
       <header>
         <h3>拍照记录</h3>
         <span data-act="shots-cap">
-          共 {shots.length} / {MAX_COMPANION_SHOTS} 张 · 超出覆盖最早的 · 保留 7 天
+          共 {shots.length} / {MAX_COMPANION_SHOTS} 张 · 超出覆盖最早的 · 保留 {COMPANION_SHOT_DAYS} 天
         </span>
       </header>
       {shots.length === 0 ? (
         <p className={styles.empty}>
-          {`还没有照片：开始做作业当场记一张，之后每 ${COMPANION_SHOT_MINUTES} 分钟一张。每份作业最多 ${MAX_COMPANION_SHOTS} 张（超出会顶掉最早那张），超过 7 天自动删。`}
+          {`还没有照片：开始做作业当场记一张，之后每 ${COMPANION_SHOT_MINUTES} 分钟一张。每份作业最多 ${MAX_COMPANION_SHOTS} 张（超出会顶掉最早那张），超过 ${COMPANION_SHOT_DAYS} 天自动删。`}
         </p>
       ) : (
         <div className={styles.shots}>
