@@ -23,7 +23,7 @@ it.each([
   ['一二三四五六', '一二三四五六', 113],
   ['一二三四五六七', '一二三四五六…', 128],
   [' neither \n 和 either', 'neithe…', 89],
-  ['$\\triangle ABC$ 的面积', '三角形 AB…', 108],
+  ['$\\triangle ABC$ 的面积', '△ABC 的…', 95],
   ['$2\\frac{1}{2}$ 是多少', '2又1/2 …', 95],
   ['', '', 26],
 ])('shows %j as %j, %i pixels wide', (text, shown, width) => {
