@@ -19,16 +19,17 @@ export function joinPages(pages: readonly string[]): string {
 /** The pages by their photos, each with the questions that no other photo shows better. */
 export const namedPages = (pages: readonly string[]): string[] => readPages(pages).named
 
-/** A page that was photographed again, as with corrections, is joined where it stood before. */
+/** A photo that only repeats questions of an earlier one, or all of them, is joined where that one stands. */
 function readPages(pages: readonly string[]): { named: string[]; order: number[] } {
   const placed = pages.map((page, at) => withPlace(page, at + 1))
   const questions = placed.map(questionsOf)
   const repeated = repeatedQuestions(questions)
   const places: number[] = []
-  for (const at of questions.keys()) {
-    const before = questions
-      .slice(0, at)
-      .findIndex((earlier) => earlier.length > 0 && earlier.every((one) => repeated.get(one) === at))
+  for (const [at, later] of questions.entries()) {
+    const before = questions.slice(0, at).findIndex((earlier, place) => {
+      const both = [...earlier, ...later].filter((one) => [place, at].includes(repeated.get(one) ?? -1))
+      return both.length > 0 && both.length === Math.min(earlier.length, later.length)
+    })
     places.push(places[before] ?? at)
   }
   const order = [...places.keys()].sort((a, b) => places[a]! - places[b]! || a - b)

@@ -24,6 +24,8 @@ export const ENOUGH_EXPECTED = 2
 
 const plain = (text: string): string => withFormulasTold(text.slice(0, 600)).normalize('NFKC').toLowerCase()
 const NUMBER = /(?<![\da-z)])-?\d+(?:\.\d+)?(?:[/:]\d+)?/g
+/** Belong to the lesson about circles, and to none of its questions. */
+const LESSON_NUMBERS: readonly string[] = ['2', '3.14']
 
 const OPEN = /不唯一|存疑|看不清|见解题|^略/
 const YES = /^(?:[✓✔☑]|(?:是的?|对的?|正确|t(?:rue)?)(?![\p{L}\p{N}]))/u
@@ -66,6 +68,8 @@ interface Traits<T> {
   /** Of what it asks, and of all that is told: those that no other question of its photo has. */
   asked: Set<string>
   words: Set<string>
+  /** What it gives, and all that is told but for its answer. */
+  given: Set<string>
   numbers: Set<string>
 }
 
@@ -84,6 +88,7 @@ export function traitsOf<T extends Told>(page: readonly T[]): Traits<T>[] {
       often: answers.filter(({ whole }) => whole === answer.whole).length,
       asked: own(wordsIn(asked)),
       words: own(words[at]!),
+      given: new Set(plain(asked).match(NUMBER)),
       numbers: new Set(
         plain(`${asked} ${way}`)
           .match(NUMBER)
@@ -102,12 +107,15 @@ function shared(a: ReadonlySet<string>, b: ReadonlySet<string>) {
 }
 
 function pointsOfNumbers(a: Traits<Told>, b: Traits<Told>): number {
+  // 半径 4 and 直径 8 have equal answers, but are two questions.
+  if (shared(a.given, b.given)?.count === 0) return -5
   const numbers = shared(a.numbers, b.numbers)
   if (!numbers) return 0
   // A single one may be that of a rule: 把系数化为 1.
   if (numbers.part < 0.5) return numbers.size > 1 ? -2 : 0
   if (numbers.part < 1) return 0
-  return numbers.count > 1 ? 4 : 1
+  const isTelling = [...a.numbers].some((one) => b.numbers.has(one) && !LESSON_NUMBERS.includes(one))
+  return numbers.count > 1 && isTelling ? 4 : 1
 }
 
 function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>): number {
