@@ -1,4 +1,7 @@
-/** What the quiz before an assignment is done asks for; its sentences and prompts say these numbers. */
+/**
+ * What the quiz before an assignment is done asks for; its sentences and prompts say these numbers.
+ * The example in main/prompts/samples/quiz.ts has as many questions.
+ */
 
 /** So long is the summary that comes first. */
 export const QUIZ_MIN_SUMMARY_CHARS = 30

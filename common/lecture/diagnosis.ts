@@ -12,7 +12,7 @@ import { DIAGNOSIS_LABEL as LABEL, itemStart, LECTURE_ITEM_LABELS } from './repo
 /** The widths of a point, a step or a cause, and of points together: a part of a name says something else. */
 export const DIAG_LABEL_MAX = 40
 export const DIAG_COMBO_MAX = 80
-const POINTS_MAX = 3
+export const DIAG_POINTS_MAX = 3
 
 /** Words too coarse to tell a pupil what to practise; 段落大意 and 分不清楚“的”和“地” are none. */
 const VAGUE =
@@ -39,7 +39,7 @@ export function parseLectureDiagnosis(body: string | null | undefined): WrongDia
   const kp = new Set(points.map((point) => labelOf(point, DIAG_LABEL_MAX)).filter(Boolean))
   const combo = labelOf(combination, DIAG_COMBO_MAX)
   return {
-    kp: [...kp].slice(0, POINTS_MAX),
+    kp: [...kp].slice(0, DIAG_POINTS_MAX),
     combo: kp.size > 1 || isSum(combo) ? combo : '',
     step: labelOf(raw.step, DIAG_LABEL_MAX),
     cause: labelOf(raw.cause, DIAG_LABEL_MAX),

@@ -17,6 +17,9 @@ export function chineseNumeral(n: number): string {
   return (tens > 1 ? NUMERALS[tens] : '') + '十' + (units ? NUMERALS[units] : '')
 }
 
+/** Before what is counted: 两颗星, but 二十二颗星. */
+export const countNumeral = (n: number): string => (n === 2 ? '两' : chineseNumeral(n))
+
 /** ① and ⑴ are 1. */
 export const circledValue = (sign: string): number =>
   sign.charCodeAt(0) - (sign < '⑴' ? '①' : '⑴').charCodeAt(0) + 1

@@ -1,4 +1,5 @@
 import { reportGap } from '../../common/assignment/checked'
+import { TUTOR_MINUTES } from '../../common/assignment/tutorMinutes'
 import type { Assignment, TutorMode, TutorPane } from '../../common/records/assignment'
 import { stampAfter } from '../../common/time/stampAfter'
 import { errorText } from '../base/log'
@@ -42,7 +43,7 @@ export const runTutor: JobRun = async (client, settings, assignment, ctx, job) =
   const material = selectTutorContent(assignment.board, pane)
   const content = (pane === 'lesson' ? notesOn(assignment, material) : '') + material
   const isFast = mode === 'fast'
-  const minutes = isFast ? 5 : 10
+  const minutes = TUTOR_MINUTES[mode]
   const prompt = pane === 'lesson' && isFast ? 'assignment.tutorWrong' : 'assignment.tutor'
   const scope = scopeOf(pane, mode, minutes)
   ctx.progress(0, 1, `生成${scope}讲课脚本`)

@@ -26,7 +26,10 @@ export async function storeFile(
   const data = req?.data
   if (!(data instanceof Uint8Array) || data.length === 0) return { ok: false, message: '没有收到文件内容' }
   if (data.length > UPLOAD_MAX_BYTES) {
-    return { ok: false, message: `这个文件有 ${Math.round(data.length / MIB)}MB，超过 200MB 上限` }
+    return {
+      ok: false,
+      message: `这个文件有 ${Math.round(data.length / MIB)}MB，超过 ${UPLOAD_MAX_BYTES / MIB}MB 上限`,
+    }
   }
   try {
     return { ok: true, ...(await saveUpload(name, data)) }

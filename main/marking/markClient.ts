@@ -13,8 +13,9 @@ const MARKING = `${settingsPlace('keys')} → ${SETTING.markingKey}`
 
 /** The service asks for more than two seconds between two queries of one task. */
 const POLL_MS = 2200
-/** Four minutes for one page. */
-const POLL_MAX = Math.ceil(240_000 / POLL_MS)
+/** For one page. */
+const WAIT_MINUTES = 4
+const POLL_MAX = Math.ceil((WAIT_MINUTES * 60_000) / POLL_MS)
 
 /** A call that gets no answer at all must not hold the marking for good. */
 const CALL_LIMIT_MS = 120_000
@@ -131,7 +132,7 @@ export async function marksOf(
     await sleep(POLL_MS, signal)
   }
   if (!hasItems(page.results))
-    throw new PageAnswered('等批改结果超时（4 分钟）——图片太大或题目太多时可稍后重试')
+    throw new PageAnswered(`等批改结果超时（${WAIT_MINUTES} 分钟）——图片太大或题目太多时可稍后重试`)
   return page
 }
 

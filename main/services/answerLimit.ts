@@ -1,3 +1,4 @@
+/** For connection tests and the list of models; an answer to a pupil has the `LIMITS` of main/chat and main/ask. */
 const LIMIT_MS = 30_000
 
 /**

@@ -1,3 +1,4 @@
+/** The wake word and the files of its model. How easily it answers is set in wakeWordEngine.ts. */
 import fs from 'node:fs'
 import path from 'node:path'
 import { readText } from '../base/files'

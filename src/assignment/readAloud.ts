@@ -13,8 +13,6 @@ const PUNCT_SYMBOL_RE = /[\s\p{P}\p{S}]/gu
 const READ_NORMALIZE_MAX_CHARS = 2000
 const READ_ALOUD_MIN_CHARS = 30
 export const READ_ALOUD_PASS_COVER = 0.6
-/** For each text that passes. */
-export const READ_ALOUD_STARS = 1
 const READ_ALOUD_PASS_SCORE = 0.6
 const STORED_TEXT_CHARS = 4000
 

@@ -2,6 +2,7 @@
 import { BUTTONS, tabName } from '../../common/names'
 import { isOwnText } from '../../common/assignment/ownText'
 import { rewritesContent } from '../../common/assignment/plan'
+import { TUTOR_MINUTES } from '../../common/assignment/tutorMinutes'
 import { isRecited } from '../../common/assignment/types'
 import { isReadForType } from '../../common/assignment/unread'
 import type { Assignment, TutorMode, TutorPane } from '../../common/records/assignment'
@@ -202,7 +203,7 @@ export function generatePractice(id: string, pane: string): void {
 }
 
 export async function startTutorScript({ id }: Assignment, pane: TutorPane, mode: TutorMode): Promise<void> {
-  const minutes = mode === 'fast' ? 5 : 10
+  const minutes = TUTOR_MINUTES[mode]
   try {
     const job = await bridge.tutorAssignment(id, pane, mode, minutes)
     await reload()

@@ -4,15 +4,18 @@ import { wrongItemsOf } from '../../common/assignment/wrongItemsOf'
 import { lacksMistakes } from '../../common/assignment/types'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
+import { countNumeral } from '../../common/text/numerals'
 import { dayStr } from '../../common/time/days'
 import { knownCode } from './features'
 import { isAssignmentDone } from '../../common/assignment/done'
 import { sessionEnd } from './sessionSeen'
-import { READ_ALOUD_STARS, readAloudPassed } from './readAloud'
+import { readAloudPassed } from './readAloud'
 import { wrongCounts } from './wrongStats'
 
 export const STAR_GLYPH = '⭐'
 
+/** For each text that was read aloud. */
+export const READ_ALOUD_STARS = 1
 const STUDY_TIME_STAR_MINUTES = 2
 const NO_WRONG_BONUS_STARS = 2
 const STAR_TITLE_HIGH = 5
@@ -83,7 +86,7 @@ const RULES = [
   },
   {
     key: 'flawless',
-    text: '归纳总结没有错题，即刻获得两星',
+    text: `归纳总结没有错题，即刻获得${countNumeral(NO_WRONG_BONUS_STARS)}星`,
     stars: `${NO_WRONG_BONUS_STARS} 颗`,
     score: (assignment, wrong, _, isChecking) =>
       isAssignmentDone(assignment) && !wrong.length && !mayHaveMistakes(assignment, isChecking)

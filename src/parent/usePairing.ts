@@ -4,7 +4,7 @@ import { copyText } from '../selection/copyText'
 import { refreshParentLink } from './link'
 
 /** Where the service doesn't say how long a code holds. */
-const PAIR_CODE_TTL_MS = 300_000
+export const PAIR_CODE_TTL_MS = 300_000
 
 export interface PairCode {
   code: string

@@ -1,4 +1,5 @@
 /** How the operation log is told to the pupil: its words, and the rows of its table. */
+import { TUTOR_MINUTES } from '../../common/assignment/tutorMinutes'
 import type { OpEntry, OpResult, OpTrigger } from '../../common/records/ledger'
 import { dayInRange, dayStr } from '../../common/time/days'
 import { titlesOf, type Titled } from '../assignment/display'
@@ -15,12 +16,12 @@ const OP_ACTIONS: readonly OpAction[] = [
   ['answer.recognize', '作答内容 · 识别原文', '作业'],
   ['map.brief', '知识大纲 · 思维导图', '知识大纲'],
   ['map.detailed', '知识大纲 · 思维导图（详尽版）', '知识大纲'],
-  ['map.fast', '知识大纲 · 5 分钟快讲', '知识大纲'],
-  ['map.deep', '知识大纲 · 10 分钟详讲', '知识大纲'],
+  ['map.fast', `知识大纲 · ${TUTOR_MINUTES.fast} 分钟快讲`, '知识大纲'],
+  ['map.deep', `知识大纲 · ${TUTOR_MINUTES.deep} 分钟详讲`, '知识大纲'],
   ['preview.brief', '知识大纲 · 知识清单', '知识大纲'],
   ['preview.detailed', '知识大纲 · 知识清单（详尽版）', '知识大纲'],
-  ['preview.fast', '知识大纲 · 5 分钟快讲', '知识大纲'],
-  ['preview.deep', '知识大纲 · 10 分钟详讲', '知识大纲'],
+  ['preview.fast', `知识大纲 · ${TUTOR_MINUTES.fast} 分钟快讲`, '知识大纲'],
+  ['preview.deep', `知识大纲 · ${TUTOR_MINUTES.deep} 分钟详讲`, '知识大纲'],
   ['lecture.report', '作后检查 · 检查结果', '作后检查'],
   ['lecture.wrong', '作后检查 · 错点快讲', '作后检查'],
   ['lecture.deep', '作后检查 · 全篇详讲', '作后检查'],

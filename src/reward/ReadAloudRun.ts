@@ -1,17 +1,13 @@
 /** Counts what a pupil reads aloud of a text, reports it, and celebrates when it is enough. */
 import { createStore } from 'zustand'
-import { chineseNumeral } from '../../common/text/numerals'
-import {
-  countSpokenChars,
-  READ_ALOUD_PASS_COVER,
-  READ_ALOUD_STARS,
-  readAloudCoverage,
-} from '../assignment/readAloud'
+import { countNumeral } from '../../common/text/numerals'
+import { countSpokenChars, READ_ALOUD_PASS_COVER, readAloudCoverage } from '../assignment/readAloud'
+import { READ_ALOUD_STARS } from '../assignment/starRules'
 import { noteStarChime, playDing } from '../ui/cues'
 import { ReadingListener } from '../voice/ReadingListener'
 import type { VoiceSurface } from '../voice/VoiceSurface'
 
-const STAR_TEXT = `已朗读${READ_ALOUD_PASS_COVER * 100}%以上，获得${chineseNumeral(READ_ALOUD_STARS)}颗星`
+const STAR_TEXT = `已朗读${READ_ALOUD_PASS_COVER * 100}%以上，获得${countNumeral(READ_ALOUD_STARS)}颗星`
 
 interface Reading {
   sourceText: string

@@ -68,7 +68,7 @@ export function UsageReport({ answer, page, onPage }: UsageReportProps) {
       )}
       <div className={styles.block}>
         <h4 data-act="usage-list-head">
-          调用明细（共 {total} 条，本页 {entries.length} 条 · 每页 25 条）
+          调用明细（共 {total} 条，本页 {entries.length} 条 · 每页 {pageSize} 条）
         </h4>
         {entries.length === 0 ? (
           <Empty art={null} title="暂无记录。使用任意一项大模型功能后，这里会出现调用明细。" />

@@ -1,5 +1,5 @@
 import { QUIZ_QUESTIONS } from '../../../common/assignment/quizRules'
-import { chineseNumeral } from '../../../common/text/numerals'
+import { countNumeral } from '../../../common/text/numerals'
 import { QUIZ_ASK_REPLY, QUIZ_JUDGE_REPLY, QUIZ_RECITE_REPLY } from '../samples/quiz'
 
 export const QUIZ_RECITE_PROMPT = String.raw`你是一位老师，刚听学生背了一遍，现在给出评价。系统会给出作业内容原文和学生背的话。
@@ -30,7 +30,7 @@ export const QUIZ_SUMMARIZE_PROMPT = String.raw`你是一位老师，正在听�
 - 语气平实，像当面说话；不用感叹号，不说「非常棒」「继续加油」这类空话。
 - 不用 JSON、Markdown 和判定标记，只写一段口头点评。`
 
-const COUNT = chineseNumeral(QUIZ_QUESTIONS)
+const COUNT = countNumeral(QUIZ_QUESTIONS)
 
 export const QUIZ_ASK_PROMPT = String.raw`你是出题人。学生刚抄写完一份作业，系统会给出作业内容原文。请出一组小题，考考学生记住了没有。
 

@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react'
 import type { ParentStatus } from '../../../common/records/parent'
 import { shortDateTime } from '../../../common/time/labels'
 import { refreshParentLink, useParentLink } from '../../parent/link'
-import { usePairing, type PairCode } from '../../parent/usePairing'
+import { PAIR_CODE_TTL_MS, usePairing, type PairCode } from '../../parent/usePairing'
 import { Button } from '../../ui/controls/Button'
 import { List, ListRow } from '../../ui/controls/List'
 import { Note, Problem } from '../../ui/controls/Note'
@@ -59,7 +59,7 @@ export function ParentPane() {
               size="l"
               data-act="pl-gen"
               busy={busy}
-              title="生成一个 6 位配对码（5 分钟内有效），家长在小程序里输入它完成绑定"
+              title={`生成一个 6 位配对码（${PAIR_CODE_TTL_MS / 60_000} 分钟内有效），家长在小程序里输入它完成绑定`}
               onClick={() => void requestCode()}
             >
               {busy ? '生成中…' : PAIR}

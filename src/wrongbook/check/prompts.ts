@@ -4,6 +4,8 @@ import {
   checkPassed,
   ORAL_QUESTION_COUNT,
   VERDICT_WORDS,
+  WRITTEN_BASIC_MAX,
+  WRITTEN_SIMILAR_MAX,
   type CheckVerdict,
   type OralQuestion,
   type WrittenQuestion,
@@ -118,8 +120,8 @@ export const writtenCheckPrompt = (item: WrongItem, stem: string): string =>
     wholeItem(item, stem),
     [
       '【出两个部分】',
-      '- basic：2 到 3 道小题，考这道题的基本知识，也就是学生摔倒的那一步；每题一步就能做完。',
-      '- similar：2 到 3 道和这道题相似的题，换数字或换说法，知识点不变；这才真正看出他懂没懂。',
+      `- basic：2 到 ${WRITTEN_BASIC_MAX} 道小题，考这道题的基本知识，也就是学生摔倒的那一步；每题一步就能做完。`,
+      `- similar：2 到 ${WRITTEN_SIMILAR_MAX} 道和这道题相似的题，换数字或换说法，知识点不变；这才真正看出他懂没懂。`,
     ],
     [
       '【每题怎么出】',

@@ -33,8 +33,8 @@ export const VERDICT_WORDS: Readonly<Record<CheckVerdict, string>> = {
 
 export const ORAL_QUESTION_COUNT = 4
 const ORAL_QUESTION_MAX = 5
-const WRITTEN_BASIC_MAX = 3
-const WRITTEN_SIMILAR_MAX = 3
+export const WRITTEN_BASIC_MAX = 3
+export const WRITTEN_SIMILAR_MAX = 3
 const CHECK_MISS_LIMIT = 2
 
 interface Asked extends OralQuestion {
