@@ -32,14 +32,23 @@ const PARTS = '[1-9]\\d*(?:[:：][1-9]\\d*)+'
 /** A ratio or a score, never 8:05, is known by what stands right beside it; whatever else could be a time is one. */
 const RATIO = new RegExp(
   [
-    String.raw`(?<=比分[^，。；！？\n]*)${PARTS}`, // 比分从 20:15 变成了 20:30
     String.raw`(?<=(?:比[例值尺是为]+|化简比?|兑\p{Script=Han}+|[盐糖]水是?|[^所可]以|按) ?)${PARTS}`, // 糖水是1:10
     String.raw`${PARTS}(?= ?(?:[赢输胜]|获胜|领先|打平))`, // 21:18 赢了
-    String.raw`(?<=[:：][\p{L}\w□∠]+ ?= ?)${PARTS}`, // 3:4=9:12
-    String.raw`${PARTS}(?= ?= ?(?:[\w□]+[:：./÷]|□))`, // 12:15=4:5
+    String.raw`(?<=把 ?)${PARTS}(?= ?化)`, // 把 12:18 化简
   ].join('|'),
   'gu',
 )
+/** In a clause with one of these nothing is a time. */
+const HAS_RATIO = new RegExp(
+  [
+    '比[分值]|最简[整比]', // 求 12:18 的比值
+    String.raw`(?<![\d:])\d+:\d(?![\d:])`, // 12:15 和 4:5 相等
+    String.raw`[:：](?:[\p{L}□]+|∠\d) ?=`, // 男生:女生=12:15
+    String.raw`[:：]\d+ ?= ?[\d□]+[:：/÷]`, // 12:18=2/3
+  ].join('|'),
+  'u',
+)
+const ANY_RATIO = new RegExp(PARTS, 'g')
 
 const NAME = String.raw`(?:\p{Script=Han}+|∠\w)`
 const COLONS: readonly Rule[] = [
@@ -49,8 +58,8 @@ const COLONS: readonly Rule[] = [
   [/(?<=\d ?):(?= ?□)|(?<=□ ?)[:：](?= ?\d)/g, '∶'],
   // a:b, AB:CD, x:3
   [/(?<=\b[a-z]|[A-Z₀-₉]):(?=(?:[a-z]|[A-Z△]+)(?![a-z]))|(?<=\b[a-z]):(?=\d)/g, '∶'],
-  // 糖:水=1:4, 甲:乙:丙=2:3:4
-  [new RegExp(`[:：](?=${NAME}(?:[:：]${NAME}(?= ?= ?\\d+∶\\d+∶))? ?= ?\\d+∶)`, 'gu'), '∶'],
+  // 糖 : 水=1:4, 甲:乙:丙=2:3:4
+  [new RegExp(`[:：] ?(?=${NAME}(?: ?[:：] ?${NAME}(?= ?= ?\\d+ ?∶ ?\\d+ ?∶))? ?= ?\\d+ ?∶)`, 'gu'), '∶'],
   // Any other one is a pause, and nobody may hear a ratio there.
   [/(?<=[\d\p{Co}] ?)[:：](?= ?[\d\p{Co}])/gu, '，'],
 ]
@@ -77,6 +86,8 @@ const CALCULATED: readonly Rule[] = [
   [/(?<![a-z]{2}(?=-[a-z]{2}))[-–]|(?<=\d ?)—(?= ?\d)/g, '−'],
   // 长*宽
   [/(?<=[\p{L}\d)] ?)\*(?= ?[\p{L}\d(])/gu, '×'],
+  // 动词/形容词 + 得 has nothing to divide, 速度=路程/时间 has.
+  [/(?<=^[^=]*\p{Script=Han})\/(?=\p{Script=Han}[^=]*$)/gu, '、'],
   // m/V, 1/(x+1), but neither 1/2 nor have/has
   [/(?<!\d|[a-z]{2})\/(?![a-z]{2})|\/(?=[a-z(](?![a-z]))/g, '÷'],
 ]
@@ -85,6 +96,8 @@ const TOLD: readonly Rule[] = [
   [/(?<=\p{Co}|\(\d+\)) ?[-–—~] ?(?=[\d\p{Co}(])/gu, ' 到 '],
   // a-b
   [/(?<=(?<![A-Za-z])[a-z]|[\d)]) ?- ?(?=[A-Za-z]\b|[\d([])/g, '−'],
+  // 求A-B, 求2A-3B
+  [/(?<=[求算简] ?\d?[A-Z])-/g, '−'],
   // 气温-5℃
   [/(?<![\w)-])-(?=\d|[a-z]\b|[(√□|])/g, '−'],
 ]
@@ -113,7 +126,8 @@ const sayDivisions = (clause: string): string =>
 const REACTION =
   /[=—]+[(（]?(点燃|加热|高温|通电|电解|光照|催化剂|[△Δ]|MnO[2₂])[)）]?(?:[=—]+→?|→)|—([^—→]+)→|→ ?\[([^\]]+)\]/g
 
-const AMOUNT = String.raw`(\d(?:[\d,.]*\d)?|[□\p{Co}])`
+const NUMBER = String.raw`\d(?:[\d,.]*\d)?`
+const AMOUNT = String.raw`(${NUMBER}|[□\p{Co}])`
 /** What is written on one side of a number and said on the other. */
 const AMOUNTS: readonly Rule[] = [
   [/log_?([₀-₉]+|(?<=_)[a-z]|\p{Co}) ?([\d.]+|[A-Za-z]|\([^()]*\))/gu, ' 以 $1 为底 $2 的对数'],
@@ -121,7 +135,8 @@ const AMOUNTS: readonly Rule[] = [
   [new RegExp(`${AMOUNT} ?%|(?<![A-Za-z])([a-z])%`, 'gu'), ' 百分之 $1$2'],
   [new RegExp(`${AMOUNT} ?‰`, 'gu'), ' 千分之 $1'],
   [new RegExp(`¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, 'gu'), ' $1$2 元'],
-  [new RegExp(`\\$ ?${AMOUNT}|${AMOUNT} ?\\$`, 'gu'), ' $1$2 美元'],
+  // Only beside a number: $ is also what is left of a formula that has no other end.
+  [new RegExp(`\\$ ?(${NUMBER})|(${NUMBER}) ?\\$`, 'g'), ' $1$2 美元'],
 ]
 
 export function sayClause(clause: string, hold: Hold, isFormula = false): string {
@@ -147,7 +162,9 @@ export function sayText(text: string, hold: Hold): string {
     .replace(FIXED, (fixed) => hold(isDate(fixed) ? fixed : fixed.replaceAll('-', ' ')))
     // 得分:85/100
     .replace(/(?<=分[是为:： ]*|[得考]了? ?)(\d+)\/(1\d0)(?: ?分)?/g, '$1 分，满分 $2')
-    .replace(RATIO, (ratio) => ratio.replace(/[:：]/g, '∶'))
+    .replace(/[^，。；！？\n]+/g, (part) =>
+      part.replace(HAS_RATIO.test(part) ? ANY_RATIO : RATIO, (ratio) => ratio.replace(/[:：]/g, '∶')),
+    )
     .replace(TIME, (time) => hold(time.replaceAll('：', ':')))
   return apply(COLONS, settled).replace(/[^，。；！？：\n]+/g, (clause) => sayClause(clause, hold))
 }

@@ -38,7 +38,8 @@ const WORDS: readonly (readonly [RegExp, string])[] = [
   [/(?<=[\d□] ?)g\b/g, ' grams'],
   [/℃/g, ' degrees Celsius'],
   [/°/g, ' degrees'],
-  [/(?<=(?<!\d)1 +)(\w+)s\b/g, '$1'],
+  // 1 kg, but not 1 bus
+  [/(?<=(?<!\d)1 +)((?:kilo|centi)?(?:meter|gram)|dollar)s\b/g, '$1'],
   [/□/g, ' blank '],
 ]
 

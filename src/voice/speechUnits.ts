@@ -15,6 +15,8 @@ const BEHIND_NUMBER = new RegExp(`(?<=(?:\\d[⁰¹²³⁴-⁹⁻]*|[□\\p{Co}�
 /** These mean nothing else where no number stands before them and nothing is calculated: 单位是 cm² */
 const SURE = 'k?m/(?:h|s²?)|k?g/[cd]?m³|[kcdm]?m[²³]'
 const ALONE = new RegExp(`(?<![A-Za-z\\d])(?:${SURE})${END}`, 'g')
+/** x cm, (x+10) km/h */
+const BEHIND_LETTER = new RegExp(`(?<=[a-z] |[)）] ?)(?:km/h|m/s|[kcdm]m[²³]?|kg|m[Ll])${END}`, 'g')
 /** 15.7(cm), （单位：m） */
 const IN_BRACKETS = new RegExp(`(?<=^|(?<![A-Za-z])[(（] ?)(?:${SURE}|[kcdm]?[mgL]|[sht℃])(?=[)）])`, 'g')
 
@@ -49,6 +51,7 @@ export const sayUnits = (clause: string, hold: Hold): string => {
     .replace(BEHIND_NUMBER, (unit, space: string) =>
       !space && isAlgebra && /^[mgtsh]$/.test(unit) ? unit : hold(said(unit)),
     )
+    .replace(BEHIND_LETTER, (unit) => hold(said(unit)))
     .replace(IN_BRACKETS, (unit) => hold(said(unit)))
     .replace(ALONE, (unit) => (/[=+×÷]/.test(clause) ? unit : hold(said(unit))))
 }
