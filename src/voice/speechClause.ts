@@ -17,7 +17,7 @@ const FIXED = new RegExp(
     String.raw`(?:[图表例]|门牌号) ?\d+(?:-\d+)+(?!\d| ?=)`, // 图2-1
     String.raw`[歼轰运碳铀舟风征娥]-\d+`, // 歼-20
     String.raw`[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→])`, // s-t图, h-e → he
-    String.raw`(?<![\w=+-])(?!a-b-c|x-y-z)[A-Za-z](?:-[A-Za-z]){2,}(?![\w-]| ?=)`, // a-p-p-l-e
+    String.raw`(?<![\w-])(?!a-b-c|x-y-z)[A-Za-z](?:-[A-Za-z]){2,}(?![\w-]| ?=)`, // a-p-p-l-e
     String.raw`(?<![\w-])[a-z]{1,2}-(?:[a-zü]-)?[a-z]?[à-öø-ǜ][a-z]{0,2}`, // b-à, g-u-ā
     String.raw`(?<![\w)] ?)-e?s\b`, // 加-es
   ].join('|'),
@@ -25,11 +25,16 @@ const FIXED = new RegExp(
 )
 const isDate = (fixed: string) => /^(?:\d{4}\D)?\d\d?\D\d\d?$/.test(fixed)
 
+/** 7:05, 19：30, 8:00:15 */
 const TIME = /(?<!\d[:.]?)(?:[01]?\d|2[0-4])([:：])[0-5]\d(?:\1[0-5]\d)?(?!\d|[:：]\d)/g
+/** Makes scores of 8-11 and 25-22. */
 const IS_SCORE = /比分|[赢输]了|[获战]胜|领先|[一二三四五]局/
 
 const PARTS = '[1-9]\\d*(?:[:：][1-9]\\d*)+'
-/** A ratio or a score, never 8:05, is known by what stands right beside it; whatever else could be a time is one. */
+/**
+ * What could be a time is one, unless words right beside it make it a ratio or a score, or its clause has a sure one.
+ * 8:05 is always a time.
+ */
 const RATIO = new RegExp(
   [
     String.raw`(?<=(?:比[例值尺是为]+|化简比?|兑\p{Script=Han}+|[盐糖]水是?|[^所可]以|按) ?)${PARTS}`, // 糖水是1:10
@@ -38,7 +43,7 @@ const RATIO = new RegExp(
   ].join('|'),
   'gu',
 )
-/** In a clause with one of these nothing is a time. */
+/** In a clause with one of these no other is a time either. */
 const HAS_RATIO = new RegExp(
   [
     '比[分值]|最简[整比]', // 求 12:18 的比值
@@ -78,6 +83,7 @@ const ANYWHERE: readonly Rule[] = [
   [/(?<=\S ?)~(?= ?(?:[-−\d¥$P第前周\p{Co}]|公元))/gu, ' 到 '],
 ]
 
+/** A clause with one of these is a calculation, in which - is a minus and / a division. */
 const CALCULATES = /[=≈≠<>≤≥×÷√+²³∠]|\* ?\d|等于|不够减/
 const CALCULATED: readonly Rule[] = [
   // △+☆=15
@@ -96,7 +102,7 @@ const TOLD: readonly Rule[] = [
   [/(?<=\p{Co}|\(\d+\)) ?[-–—~] ?(?=[\d\p{Co}(])/gu, ' 到 '],
   // a-b
   [/(?<=(?<![A-Za-z])[a-z]|[\d)]) ?- ?(?=[A-Za-z]\b|[\d([])/g, '−'],
-  // 求A-B, 求2A-3B
+  // 求2A-3B
   [/(?<=[求算简] ?\d?[A-Z])-/g, '−'],
   // 气温-5℃
   [/(?<![\w)-])-(?=\d|[a-z]\b|[(√□|])/g, '−'],
@@ -104,7 +110,7 @@ const TOLD: readonly Rule[] = [
 
 /** Two amounts: 3-5, 20元-8元, 25%-30% */
 const PAIR = new RegExp(
-  String.raw`(?<![\d.])((?<![\w)])-)?(\d+(?:\.\d+)?)( ?(?:[%°\p{Co}]|\p{Script=Han}?${NOUN})?) ?[-–—] ?(?=(第|P|公?元?前)?(\d+(?:\.\d+)?(?:/\d)?))`,
+  String.raw`((?<![\w)])-)?(\d+(?:\.\d+)?)( ?(?:[%°\p{Co}]|\p{Script=Han}?${NOUN})?) ?[-–—] ?(?=(第|P|公?元?前)?(\d+(?:\.\d+)?(?:/\d)?))`,
   'gu',
 )
 /** Days, pages and the like are never lessened. */
@@ -123,6 +129,7 @@ const sayDivisions = (clause: string): string =>
     Number(above) > Number(below) && Number(above) % Number(below) === 0 ? `${above}÷${below}` : fraction,
   )
 
+/** =点燃=, =(MnO₂)=, —高温→, →[通电] */
 const REACTION =
   /[=—]+[(（]?(点燃|加热|高温|通电|电解|光照|催化剂|[△Δ]|MnO[2₂])[)）]?(?:[=—]+→?|→)|—([^—→]+)→|→ ?\[([^\]]+)\]/g
 
@@ -130,12 +137,16 @@ const NUMBER = String.raw`\d(?:[\d,.]*\d)?`
 const AMOUNT = String.raw`(${NUMBER}|[□\p{Co}])`
 /** What is written on one side of a number and said on the other. */
 const AMOUNTS: readonly Rule[] = [
+  // log₂8
   [/log_?([₀-₉]+|(?<=_)[a-z]|\p{Co}) ?([\d.]+|[A-Za-z]|\([^()]*\))/gu, ' 以 $1 为底 $2 的对数'],
+  // 0.1 and 6 with a dot above it
   [/(\d+\.\d*?)(\d)\u0307(?:(\d*)(\d)\u0307)?/g, '$1$2$3$4，$2$3$4 循环'],
-  [new RegExp(`${AMOUNT} ?%|(?<![A-Za-z])([a-z])%`, 'gu'), ' 百分之 $1$2'],
+  // 50%, x%
+  [new RegExp(`${AMOUNT} ?%|([a-z])%`, 'gu'), ' 百分之 $1$2'],
   [new RegExp(`${AMOUNT} ?‰`, 'gu'), ' 千分之 $1'],
+  // ¥5, 5¥, ¥5元
   [new RegExp(`¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, 'gu'), ' $1$2 元'],
-  // Only beside a number: $ is also what is left of a formula that has no other end.
+  // $5, 5$; beside anything else $ is also what is left of a formula that has no other end.
   [new RegExp(`\\$ ?(${NUMBER})|(${NUMBER}) ?\\$`, 'g'), ' $1$2 美元'],
 ]
 

@@ -25,6 +25,7 @@ const COMMANDS: readonly Rule[] = [
 
 /** What has one meaning only in a formula. */
 const SIGNS: readonly Rule[] = [
+  // 1/2
   [/(?<![\w.√])(\d+)\/(\d+)(?![\d.])/g, ' $2 分之 $1 '],
   // s/t, but not 元/千克
   [/(?<![\p{Script=Han}\p{Co}] ?)\//gu, '÷'],

@@ -302,6 +302,9 @@ test.each([
   // Ratios of several, and of numbers that could be times elsewhere
   ['甲:乙:丙=2:3:4，∠1：∠2=1：2', '甲 比 乙 比 丙 等于 2 比 3 比 4，角 1 比 角 2 等于 1 比 2'],
   ['5:8=10:16，图上距离：实际距离=1：500000', '5 比 8 等于 10 比 16，图上距离 比 实际距离 等于 1 比 500000'],
+  ['求 12:18 和 3:5 的比值，把 14:21 化简', '求 12 比 18 和 3 比 5 的比值，把 14 比 21 化简'],
+  ['6:10可以写成3:5，最简单的19:30做', '6 比 10可以写成3 比 5，最简单的19:30做'],
+  ['答：男生 : 女生 = 3 : 2', '答：男生 比 女生 等于 3 比 2'],
   // What is spelt
   ['a-p-p-l-e，h-e → he，路线是A-B-C', 'a p p l e，h e，he，路线是A B C'],
   ['zh-ōng→zhōng，g-u-ā，x-y-z', 'zh ōng，zhōng，g u ā，x 减 y 减 z'],
@@ -313,6 +316,7 @@ test.each([
     'They are thirty-five yuan. It is sixty kilometers per hour. three apples',
   ],
   ["What's 15 - 7? It's -5℃.", "What's fifteen minus seven? It's minus five degrees Celsius."],
+  ['There is 1 bus. It is 1 km long.', 'There is one bus. It is one kilometer long.'],
   // Marks judge what stands before them, and adorn what follows
   ['第1题：✅\n第2题：❌ 少写单位', '第1题：对，第2题：错 少写单位'],
   ['判定：❌ 错误\n❌ 不要忘记单位\n语文完成✅', '判定：错误，不要忘记单位，语文完成'],
@@ -323,6 +327,9 @@ test.each([
   ['①-②，得2y=4；①-③题，(1)-(3)题', '① 减 ②，得2y 等于 4；①-③题，(1) 到 (3)题'],
   ['直角三角形△ABC，海拔+20米，¥$25$', '直角三角形 ABC，海拔 正 20米，25 元'],
   ['kg是千克，2.7g/cm³×10cm³=27g，5kWh', 'kg是千克，2.7克每立方厘米 乘 10立方厘米 等于 27克，5千瓦时'],
+  ['宽 x cm，长 (x+3) cm，气温 t ℃', '宽 x 厘米，长 (x 加 3) 厘米，气温 t 摄氏度'],
+  ['求2A-3B，动词/形容词 + 得，增长率是+5%', '求2A 减 3B，动词、形容词 加 得，增长率是 正 百分之 5'],
+  ['一共5$，得 $\\frac{1}{2}$$', '一共 5 美元，得 2 分之 1，'],
   ['A. 30° B. 60° C. 90°', 'A. 30 度 B. 60 度 C. 90 度'],
   ['  37\n+ 48\n----\n  85<br>$0.1\\overline{6}$', '37，加 48，85，0.16，6 循环'],
 ])('%j is heard as it is meant', (text, spoken) => expect(toSpeechText(text)).toBe(spoken))

@@ -41,9 +41,11 @@ const withoutBlocks = (text: string): string =>
     .replace(/<br *\/?>/gi, '，')
     .replace(TAG, '')
 
-/** How a word is said stands behind it for the eye: 妈(mā), apple /ˈæpl/ */
-const PRONUNCIATION =
-  /(?<=\p{Script=Han}(?<![读念][音作成为是]?|[注拼读]音[是为]?))[(（][a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ][a-z]{0,3}[)）]|(?<=[A-Za-z]{2} ?)\/(?=[^/\n]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\n]{2,24}\//gu
+/** How a word is said stands behind it for the eye: 妈(mā), but not 读作(mā) */
+const PINYIN =
+  /(?<=\p{Script=Han}(?<![读念][音作成为是]?|[注拼读]音[是为]?))[(（][a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ][a-z]{0,3}[)）]/gu
+/** apple /ˈæpl/ */
+const PHONETICS = /(?<=[A-Za-z]{2} ?)\/(?=[^/\n]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\n]{2,24}\//g
 
 const withoutMarkup = (text: string): string =>
   markBlanks(
@@ -53,10 +55,14 @@ const withoutMarkup = (text: string): string =>
       .replace(/^[ \t|:-]{3,}$/gm, '')
       .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, ''),
   )
-    .replace(PRONUNCIATION, '')
+    .replace(PINYIN, '')
+    .replace(PHONETICS, '')
+    // [课本](http://…)
     .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')
     .replace(/\bhttps?:\/\/[\w./?=&%#:~+@-]+/g, ' 网址 ')
+    // > 提示, but not > 3
     .replace(/^[ \t]*>[ \t]?(?![\d=])/gm, '')
+    // - 口算, - [x] 口算
     .replace(/^[ \t\u3000]*[-*+•·▪‣◦][ \t]+(?:\[[ xX]\][ \t])?/gm, '')
     // The cells of a table are parted by pauses.
     .replace(/^[ \t]*\|(?!.*\|[=<>+×-]\|).*\|.*\|[ \t]*$/gm, (line) =>
@@ -71,6 +77,7 @@ const tidy = (text: string): string =>
     .replace(/[\ufe0f\u20e3\u200b-\u200d\u2060\ufeff*#`~_\\{}]/g, '')
     // Between words an unknown sign is a pause: without it "3✦5" would become one number.
     .replace(/\p{S}+/gu, '，')
+    // 对吗？？
     .replace(/([，。！？、：；,.!?])(?:\s*\1)+/g, '$1')
     .replace(/[ \t\u00a0]+/g, ' ')
     .replace(/ ?([，。！？、：；“”]) ?/g, '$1')

@@ -3,10 +3,12 @@
 import { raised } from '../../common/text/raised'
 
 const BLANKS: readonly RegExp[] = [
+  // (  ), （__）, (), but not print()
   /[(（](?:[\s_]|&nbsp;)+[)）]|(?<![A-Za-z])[(（][)）]/g,
   /[【〔]\s*[】〕]/g,
   // A bracket with one blank is also the box of a task list, and the beginning of a link.
   /(?<!^[ \t]*[-*+] )\[\s+\](?!\()/gm,
+  // ____, \_\_
   /(?:\\?_){2,}/g,
   // 3×?=12
   /(?<![\p{L}\p{N}] ?)[?？](?= ?[-=+×÷])/gu,
@@ -38,6 +40,7 @@ const RAISED = /(?<=[\w)])\^([-−]?\d+|n(?!\w))/g
 export const unifySigns = (text: string): string =>
   text
     .replace(RAISED, (_, above: string) => raised(above))
+    // 7½
     .replace(/(?<=\d)(?=[½-¾⅓-⅞])/g, '又')
     .replace(/[０-９Ａ-Ｚａ-ｚ＋－＝＜＞％＊～＾＄｜￥½-¾⅓-⅞]/g, (sign) =>
       sign.normalize('NFKC').replace('⁄', '/'),
@@ -46,7 +49,9 @@ export const unifySigns = (text: string): string =>
     .replace(/°C(?![A-Za-z])/g, '℃')
     .replace(/\.{3,}|·{3,}|…+|⋯+/g, '……')
     .replace(/<=>|<=|>=|(?<!\d)!=|-{1,2}>|=>|={2,}/g, (sign) => TYPED[sign] ?? '=')
+    // AB//CD, a||b
     .replace(/(?<=[A-Za-z]) ?(?:\/\/|\|\|) ?(?=[A-Z]|[a-z]\b)/g, '∥')
+    // △A'B'C'
     .replace(/(?<![A-Za-z'])(?:[A-Z]['’])+(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′'))
     .replace(/[✕✖]/g, '×')
     // Before 正确 and the like, or at the beginning of a line, they adorn its words; behind an answer they judge it.

@@ -32,6 +32,7 @@ const said = (made: string): string =>
     })
     .replace('/', '每')
     .replace(/[()·⋅*]/g, '')
+    // kW·h
     .replace(/(?<=[瓦安])小时/, '时')
 
 const MEASURED = new RegExp(`\\d ?(?:[kcdm]m[²³]?|kg|m[²³]|k?[NJWVΩ])${END}`)
@@ -41,15 +42,17 @@ const hasUnknown = (clause: string): boolean =>
   (/[+−×÷*]|\w-/.test(clause) ||
     (/=/.test(clause) && /\d(?![\d.]| ?[A-Za-zΩ℃°%\p{Script=Han}])/u.test(clause)))
 
+/** mol·L⁻¹, m·s⁻² */
+const PER = /[·⋅](m|s|L|kg|mol|K)⁻([¹²³])/g
+
 export const sayUnits = (clause: string, hold: Hold): string => {
   const isAlgebra = hasUnknown(clause)
+  // 2A-3B has no amperes.
+  const letters = /[-+−]\d*B|B[-+−]/.test(clause) ? /^[mgtshA]$/ : /^[mgtsh]$/
   return clause
-    .replace(
-      /[·⋅](m|s|L|kg|mol|K)⁻([¹²³])/g,
-      (_, unit: string, power: string) => `/${unit}${power.replace('¹', '')}`,
-    )
+    .replace(PER, (_, unit: string, power: string) => `/${unit}${power.replace('¹', '')}`)
     .replace(BEHIND_NUMBER, (unit, space: string) =>
-      !space && isAlgebra && /^[mgtsh]$/.test(unit) ? unit : hold(said(unit)),
+      !space && isAlgebra && letters.test(unit) ? unit : hold(said(unit)),
     )
     .replace(BEHIND_LETTER, (unit) => hold(said(unit)))
     .replace(IN_BRACKETS, (unit) => hold(said(unit)))
