@@ -5,8 +5,6 @@ const LINE = /^(\s*)(?:(#{1,6})\s+|[-*+•–]\s+|(\d{1,2})[.)]\s+(?!\$?\d))?(\S
 const MARKED = /^[^\S\n]*(?:#{1,6}|[-*+•–]|\d{1,2}[.)])\s/m
 /** Titles without a sign: **牛顿定律**, 一、力 */
 const TITLE = /^(?:\*\*[^*]+\*\*[：:]?|[一二三四五六七八九十]+、.*)$/
-/** A text without a sign, right above items. */
-const LEADING = /^(?!(?:#{1,6}|[-*+•–]|\d{1,2}[.)])\s)\S.*\n\s*(?:[-*+•–]|\d{1,2}[.)])\s/
 const NO_WORDS = /^(?:```.*|~~~.*|([-*_=])\1{2,})?$/
 
 /**
@@ -16,16 +14,20 @@ const NO_WORDS = /^(?:```.*|~~~.*|([-*_=])\1{2,})?$/
 export function evenOutline(text: string): string {
   if (!MARKED.test(text)) return text
   const lines = text.split('\n').filter((line) => !NO_WORDS.test(line.trim()))
-  const leads = (at: number) => LEADING.test(lines.slice(at, at + 2).join('\n'))
-  /** The first line names a branch like others below, not the whole. */
-  const isUntitled = startsWithNumeral(lines[0]!) || leads(0)
+  const isPlain = (line = '') => line === '' || LINE.exec(line)![4] === line
+  /** Texts without a sign are titles by their numeral, or right above items. */
+  const titles = lines.map((line, at) =>
+    startsWithNumeral(line) ? 'counted' : isPlain(line) && !isPlain(lines[at + 1]) && 'leading',
+  )
+  /** The first line names a branch as a later one does, not the whole. */
+  const isUntitled = titles[0] && titles.includes(titles[0], 1)
   /** How far left the open lines begin, titles before all others. */
   const open: number[] = []
   return lines
     .map((line, at) => {
       const [, indent = '', signs, number, words = ''] = LINE.exec(line)!
       const isName = at === 0 && !signs && ((line === words && !isUntitled) || /^\s*#/.test(lines[1] ?? ''))
-      const item = isUntitled && leads(at) ? 7.5 : 8 + indent.length
+      const item = isUntitled && titles[at] === 'leading' ? 7.5 : 8 + indent.length
       const place = isName ? 0 : signs ? signs.length : TITLE.test(line) ? 7 : item
       while (open.length && open.at(-1)! >= place) open.pop()
       return `${'  '.repeat(open.push(place) - 1)}- ${number && at ? `${number}、` : ''}${words.trimEnd()}`

@@ -28,6 +28,11 @@ describe('normalizeOutline', () => {
       '- 一、重点字词\n  - 走：跑\n- 二、古今异义\n  - 妻子',
     ],
     ['plain ones', '字词：\n- 走：跑\n句子：\n- 比喻', '- 字词：\n  - 走：跑\n- 句子：\n  - 比喻'],
+    [
+      'a title above items of its own',
+      '《春》\n- 作者：朱自清\n一、字词\n- 酝酿',
+      '- 《春》\n  - 作者：朱自清\n  - 一、字词\n    - 酝酿',
+    ],
     ['settings', '---\nmarkmap:\n  maxWidth: 300\n---\n# 力\n- 定义', '- 力\n  - 定义'],
     ['a map between rules', '---\n# 力\n- 定义\n---\n', '- 力\n  - 定义'],
     ['other separators of lines', '- 力\n  - 大小\u2028方向', '- 力\n  - 大小  方向'],
