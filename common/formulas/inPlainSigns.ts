@@ -21,11 +21,11 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
   const signs = (table: string) =>
     new Map(table.split(' ').map((entry) => [entry.slice(0, -1), entry.slice(-1)]))
   const COMMON = signs(
-    '%% ## && piπ times× approx≈ sim~ circ° div÷ pm± le≤ leq≤ leqslant≤ ge≥ geq≥ geqslant≥ ne≠ neq≠ lt< gt> ' +
+    '%% ## && piπ times× cdot· approx≈ sim~ circ° div÷ pm± le≤ leq≤ leqslant≤ ge≥ geq≥ geqslant≥ ne≠ neq≠ lt< gt> ' +
       'angle∠ triangle△ parallel∥ perp⊥ cong≌ because∵ therefore∴ square□ dots… ldots… cdots…',
   )
   const UNCOMMON = signs(
-    'cdot· mp∓ equiv≡ propto∝ odot⊙ Box□ bigcirc○ infty∞ mid| vert| lvert| rvert| {{ }} __ $$ \\， in∈ notin∉ ' +
+    'mp∓ equiv≡ propto∝ odot⊙ Box□ bigcirc○ infty∞ mid| vert| lvert| rvert| {{ }} __ $$ \\， in∈ notin∉ ' +
       'subset⊂ subseteq⊆ subsetneqq⫋ cup∪ cap∩ emptyset∅ varnothing∅ complement∁ forall∀ exists∃ to→ rightarrow→ ' +
       'longrightarrow→ leftarrow← leftrightarrow↔ rightleftharpoons⇌ int∫ prod∏ partial∂ Rightarrow⇒ implies⇒ ' +
       'Leftrightarrow⇔ iff⇔ uparrow↑ downarrow↓ frown⌒ sum∑ degree° prime′ alphaα betaβ gammaγ deltaδ DeltaΔ ' +
@@ -191,6 +191,10 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
         .replace(/\u00a0v(?=\u00a0|$)/g, '\u00a0↓')
       return /^[\w()+=\u00a0]*$/.test(species) ? species : uncommon(species)
     }
+    if (/^(?:left|right|[bB]igg?[lr]?|displaystyle|limits|rm|bf|!)$/.test(name)) {
+      if (tokens[next] === '.') next++
+      return ''
+    }
     isCommon = false
     if (said?.[name]) return said[name](part())
     // A system of equations needs no brace in front of its lines.
@@ -198,10 +202,6 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
     if (UNCOMMON.has(name)) return UNCOMMON.get(name)!
     if (/^(?:a?(?:sin|cos|tan)|arc(?:sin|cos|tan)|cot|log|ln|lg|lim|max|min)$/.test(name))
       return said ? GAP + name : name
-    if (/^(?:left|right|[bB]igg?[lr]?|displaystyle|limits|rm|bf|!)$/.test(name)) {
-      if (tokens[next] === '.') next++
-      return ''
-    }
     if (/^(?:begin|end)$/.test(name)) {
       hasColumns = name === 'begin'
       if (part() === 'array' && hasColumns) part()

@@ -25,6 +25,7 @@ it.each([
   ['x=\\pm 3\\neq 4', 'x=±3≠4'],
   ['1\\le x \\leqslant 5', '1≤x ≤ 5'],
   ['2\\div\\frac{3}{4}', '2÷(3/4)'],
+  ['5\\cdot\\left(3+2\\right)=25', '5·(3+2)=25'],
   ['6\\div1\\frac{1}{2}=4', '6÷1又1/2=4'],
   // Written in a line each of these would be another one.
   ['\\sqrt{2}3', undefined],
