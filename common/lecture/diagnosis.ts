@@ -103,12 +103,14 @@ function diagnosisFields(text: string): Partial<Record<DiagnosisField, string>> 
   return fields
 }
 
-/** The line as a pupil reads it, without the fields that say nothing: 知识点：分数加法；错因：漏了通分 */
+/** The line as a pupil reads it, without the fields that say nothing: 知识点：通分、分数加法；错因：漏了通分 */
 export function diagnosisInWords(line: string): string {
   const keys = [...withoutFormulas(line).matchAll(DIAGNOSIS_KEY_RE)]
   const fields = keys.map(({ 0: whole, 1: key, index }, at) => {
     const value = line.slice(index + whole.length, keys[at + 1]?.index).replace(/[\s|;；,，]{1,9}$/, '')
-    return /^(?:[无\s—–-]*|暂未细分.*)$/.test(value) ? '' : `${key}：${value.trimStart()}`
+    return /^(?:[无\s—–-]*|暂未细分.*)$/.test(value)
+      ? ''
+      : `${key}：${value.trimStart().replaceAll('；', '、')}`
   })
   return [line.slice(0, keys[0]?.index).trim(), ...fields].filter(Boolean).join('；')
 }
