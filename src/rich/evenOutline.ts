@@ -15,10 +15,11 @@ export function evenOutline(text: string): string {
   if (!MARKED.test(text)) return text
   const lines = text.split('\n').filter((line) => !NO_WORDS.test(line.trim()))
   const isPlain = (line = '') => line === '' || LINE.exec(line)![4] === line
-  /** Texts without a sign are titles by their numeral, or right above items. */
-  const titles = lines.map((line, at) =>
-    startsWithNumeral(line) ? 'counted' : isPlain(line) && !isPlain(lines[at + 1]) && 'leading',
-  )
+  /** How a text without a sign shows that it is a title: by its numeral, or else right above items. */
+  const titles = lines.map((line, at) => {
+    if (startsWithNumeral(line)) return 'counted'
+    return isPlain(line) && !isPlain(lines[at + 1]) && (TITLE.test(line) ? 'bold' : 'plain')
+  })
   /** The first line names a branch as a later one does, not the whole. */
   const isUntitled = titles[0] && titles.includes(titles[0], 1)
   /** How far left the open lines begin, titles before all others. */
@@ -27,7 +28,7 @@ export function evenOutline(text: string): string {
     .map((line, at) => {
       const [, indent = '', signs, number, words = ''] = LINE.exec(line)!
       const isName = at === 0 && !signs && ((line === words && !isUntitled) || /^\s*#/.test(lines[1] ?? ''))
-      const item = isUntitled && titles[at] === 'leading' ? 7.5 : 8 + indent.length
+      const item = isUntitled && titles[at] === 'plain' ? 7.5 : 8 + indent.length
       const place = isName ? 0 : signs ? signs.length : TITLE.test(line) ? 7 : item
       while (open.length && open.at(-1)! >= place) open.pop()
       return `${'  '.repeat(open.push(place) - 1)}- ${number && at ? `${number}、` : ''}${words.trimEnd()}`
