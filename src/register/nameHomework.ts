@@ -22,17 +22,18 @@ interface Family {
 }
 
 /** What stands before a task, as 今天的数学作业是 does. */
-const opening = lexicon<'lead' | 'link' | 'subject' | 'homework'>(`
+const opening = lexicon<'lead' | 'person' | 'subject' | 'homework'>(`
 subject  ${SUBJECT_NAMES.join(' ')} #年级
 homework 作业 家庭作业 书面作业 课后作业 课堂作业 周末作业 口头作业 回家作业 寒假作业 暑假作业 国庆作业 假期作业 任务 小任务 清单 homework
-lead     今天 今日 今日份 今晚 今早 明天 明晚 昨天 昨晚 本周 本周# 这周 下周 下周# 周# 周日 周末 星期# 星期日 早上 上午 中午 下午 晚上 每天 #点 #:# #:#:#
-lead     #月#日 #月#号 #年#月#日 #日 #号 （#） (#) （#.#） （#.#-#.#） 20#/#/# 20#-#-# 20#.#.# 回家 回家后 回到家 回去 放学 放学后 在家 饭后 晚饭后 睡前 之前 以前 以后 之后
-lead     今天的 今晚的 昨天的 本周的 周末的 布置的 今天有 老师说 亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上好 下午好 晚上好
-lead     各位 所有人 @所有人 @全体成员 大家 家长们 朋友们 同学们 宝贝们 小朋友 学校 班级 #班 （#）班 通知 提醒 温馨提示 温馨提醒 转发 打卡 注意
+lead     今天 今日 今日份 现在 今晚 今早 明天 明晚 昨天 昨晚 本周 本周# 这周 下周 下周# 周# 周日 周末 星期# 星期日 早上 上午 中午 下午 晚上 每天 #点 #:# #:#:#
+lead     #月#日 #月#号 #年#月#日 #日 #号 （#） (#) （#.#） （#.#-#.#） 20#/#/# 20#-#-# 20#.#.# 回家 回家后 回到家 回去 放学 放学后 在家 饭后 晚饭后 睡前 前 之前 以前 以后 之后
+lead     的 今天有 老师说 妈妈说 爸爸说 亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上好 下午好 晚上好
+lead     各位 所有人 @所有人 @全体成员 大家 家长们 朋友们 同学们 宝贝们 小朋友 学校 班级 #班 （#）班 通知 提醒 温馨提示 温馨提醒 转发 注意
 lead     请 麻烦 督促 记得 别忘了 认真 按时 继续 务必 需要 只需 只有 只要 布置 布置了 留了 完成 做好 以下 以下练习 以下作业 首先 然后 还有 另外
-lead     还要 还得 也要 嗯 啊 呃 哦 那个 就是 对了 是 要求 好的 收到 内容 如下 帮我 帮 登记 记一下 一下
+lead     要 还要 也要 要去 得 还得 我想 想要 让 叫 先 再 就 我有 嗯 啊 呃 哦 那个 就是 对了 是 要求 好的 收到 内容 如下 帮我 帮 登记 记一下 一下
 lead     的话 课上 课要 课老师 课学习 课布置 课布置了
-link     我 我们 我想 我得 我妈 我爸 他 她 妈妈 爸爸 家长 老师 同学 孩子 孩子们 宝贝 先 再 让 要 就
+person   我 我们 我妈 我爸 他 她 妈妈 爸爸 家长 老师 同学 孩子 孩子们 宝贝
+-        我的 我们的 妈妈的 爸爸的 老师的 我想对 我想象 要的 要点 得数 先秦 先生 再别 再见 前# 前面 前后 前鼻 前滚
 -        任务单 周末小 周末卷 周末练 每日一 周#卷 周#练
 `)
 
@@ -90,8 +91,8 @@ const PART_OF_TASK: Partial<Record<string, RegExp>> = {
   subject: /^[\p{L}\p{N}《]/u,
   homework: /^(?:[第本纸单\d一二两三四五]|p\d)/i,
 }
-/** 先读课文 is a task behind a link alone, but nothing is cut off 先秦散文 and 妈妈的账单. */
-const NO_TASK = /^[^\P{L}背默抄写听读朗看练做算画唱订改预复洗带把]/u
+/** 家长听写生字 says who is to help, but nothing is cut off 我会算 and 妈妈的账单. */
+const NO_TASK = /^(?![背默抄写听读朗看练做算画唱订改预复洗带把]|跟读)\p{L}/u
 
 /** What stands in a clause before its task. */
 function openingOf(clause: string): string {
@@ -102,7 +103,7 @@ function openingOf(clause: string): string {
     words.push(word)
     end = word.at + word.text.length
   }
-  if (words.every(({ kind }) => kind === 'link') && NO_TASK.test(clause.slice(end))) return ''
+  if (words.every(({ kind }) => kind === 'person') && NO_TASK.test(clause.slice(end))) return ''
   for (const { kind, text, at } of words.toReversed()) {
     if (!PART_OF_TASK[kind]?.test(clause.slice(at + text.length))) break
     end = at
@@ -153,7 +154,7 @@ const subjectNamed = (text: string, subjects: readonly string[], above = ''): st
 const MAX_TITLE = 24
 /** What ends a task and says nothing of it. */
 const TAIL =
-  /(?:(?:还?没有?)?[写做][完好]|完成|即可|就行|就可以|并|请|谢谢|哦|哈|吧|写在.{1,6}上|(?:家长)?签[字名]|(?:明天|明早|周.)(?:带来|检查|交)|[:：.\s])+$/
+  /(?:(?:还?没有?)?[写做][完好]|完成|即可|就行|就可以|并|请|谢谢|哦|哈|吧|写在.{1,6}上|(?:家长)?签[字名]|[（(][^（()）]*签[字名][）)]|(?:明天|明早|周.)(?:带来|检查|交)|[:：.\s])+$/
 /** The type tells the rest. */
 const BOOK = /^(?:背诵?|预习|学习|抄写?|朗诵|[朗阅熟]?读|看|写?作文)?《([^《》\n]{1,30})》$/
 const TOPIC = /^(?:(?:题目|主题|话题)[是为叫:：]?|[是为叫:：])\s?(.{2,16})/
