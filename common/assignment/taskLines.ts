@@ -5,17 +5,17 @@ import { isWordEntry, WORD_ROW } from '../text/wordEntry'
 
 /** `do` is what is to be done, `task` tells that somebody is given it to do, and `beside` may stand there as well. */
 const TABLE = lexicon<'do' | 'task' | 'beside'>(`
-  do 抄 抄写 抄背 罚抄 写 书写 默 默写 背默 重默 听写 背 背诵 背熟 抽背 重背 必背 会背 会默 会写 会认 读 读熟 朗读 熟读 拼读 认读 跟读 预习 复习 巩固 记住 组词 造句 积累 查字典
+  do 抄 抄写 抄背 罚抄 写 书写 默 默写 背默 重默 听写 背 背诵 背熟 抽背 重背 必背 会背 会默 会写 会认 读 读熟 朗读 熟读 拼读 认读 跟读 预习 复习 巩固 记住 熟记 背完 组词 造句 积累 查字典
   do 签字 签名 批改 检查 抽查 提问 小测 测验 考试 打卡 过关 录音 录像 录视频 发语音 发视频 上传 拍照 订正 圈出来 完成 作业
   do copy write read recite spell spelling learn remember memorize memorise review practise practice dictation test quiz sign signature
   task 请 记得 注意 要求 督促 提醒 帮忙 家长 各位 同学们 大家 明天 后天 今晚 明早 周# 星期# 周末 下节课 早读课 课前 群里 #遍 #次 错一个 不会
-  task 词语 生词 生字 字词 单词 词组 短语 课文 古诗 唐诗 宋词 文言文 日积月累 下面 下列 以上 以下 每个 每词 每字 每行 本子上 田字格 抄写本 生字本 听写本
+  task 公式 词语 生词 生字 字词 单词 词组 短语 课文 古诗 唐诗 宋词 文言文 日积月累 下面 下列 以上 以下 每个 每词 每字 每行 本子上 田字格 抄写本 生字本 听写本
   task please homework tomorrow tonight times twice each following parents parent parent's monday tuesday wednesday thursday friday
   beside 交 听 这 下来 #条 中午 办公室 要 需 需要 必须 把 将 让 给 和 并 或 后 再 的 到 里 在 前 会 不要 没 错 错的 一起 认真 工整 孩子 宝贝 同学 爸爸 妈妈 老师 同桌 组长 互相 一下
-  task 第#课 第#单元 unit# 全文 第#段 第#、#段 第#自然段 多音字 背给
+  task 第#课 第#单元 unit# m#u# 全文 第#段 第#、#段 第#自然段 多音字 背给
   beside 今天 今日 早上 晚上 早读 上课 下课 放学 第#节课 回家 在家 群 本子 句子 句型 词 字 字音 写法 内容 意思 中文 英文 汉语 拼音 反义词 近义词 表
   beside ${SUBJECT_NAMES.join(' ')} 课 这些 本课 全部 所有 每 各 一个 一词 一字 #行 #个 #页 第#页 #年级 上册 下册 语文园地#
-  beside 口算 计算 练习 练习册 作文 日记 周记 #题 #道 #字 声音 洪亮 有感情 流利
+  beside 口算 计算 练习 练习册 作业本 试卷 小卷 作文 日记 周记 小练笔 准备 整理 带 穿 #张 #篇 #题 #道 #字 声音 洪亮 有感情 流利 我想 谢谢 配合
   beside the these those this that above below all every new word words phrase phrases sentence sentences text list unit lesson
   beside and then or for to by on in into at of with your you it them will be have is are there we a an after before next class today
   beside heart once time ask aloud loudly carefully down out book notebook meaning meanings chinese english
@@ -39,7 +39,7 @@ const MOST = 0.75
 export const speaksOfTasks = (line: string): boolean => shareIn(line) >= HALF
 
 /** What else stands in ‹静夜思背诵› or ‹背熟7的乘法口诀› names a text. */
-const RECITE = /背诵|默写|[熟必]背|背[熟会默]|recite/i
+const RECITE = /背诵|默写|[熟必会]背|背[熟会默完]|熟记|recite/i
 /** ‹今天要背题西林壁› names one as well, but ‹他背着书包› tells of somebody. */
 const namesText = (clause: string): boolean => {
   const order = /^(.*?背)[\p{Script=Han}\d]{2,12}$/u.exec(clause.trim())?.[1]
@@ -101,6 +101,7 @@ export function isTaskOnly(text: string): boolean {
     isWordEntry(line) || (wordsIn(line).length > 2 && isRow(line) && !isTask(line))
   return (
     /[背抄]|默写|recite/i.test(withoutTitles(text)) &&
-    lines.every((line) => isOrder(line, HALF) && !isList(line))
+    // Half of any English sentence are words such as ‹it is on the›.
+    lines.every((line) => (count(line, HAN) > 0 ? isOrder(line, HALF) : isTask(line)) && !isList(line))
   )
 }
