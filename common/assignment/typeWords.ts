@@ -5,7 +5,7 @@ import type { TypeCode } from './types'
 
 /** The words of a text that say in which way to work. */
 const typeWords = lexicon<TypeCode | 'asked' | 'seen'>(`
-recite   背 默背 把*背 读背 读并背 recite
+recite   背 默背 熟记 记单词 把*背 读背 读并背 recite
 -        背影 背景 背后 背心 背包 背带 背脊 背叛 背负 背离 背着 背篓 背光 背起 背上 背面 背部 背书包 靠背 椅背 脊背 捶背
 -        驼背 违背
 recite   背后面 背上册 背上面 背起来 背面积
