@@ -65,10 +65,10 @@ const isAuthor = ({ line, length }: Written): boolean =>
 
 /** 一七得七, and English words; a title begins with a capital. */
 const PLAIN_ROW = /^(?:[一二三四五六七八九十得\s]+|[a-z][a-z'\s-]*)$/
-/** Words, also with their meanings, and sums: the lines of a list, which has them all through. */
+/** Words, also with their meanings, sums and formulas: the lines of a list, which has them all through. */
 const ENTRIES = [
   isWordEntry,
-  (line: string) => /^\D*\d.*[=＝]/.test(line) || WORD_ROW.test(line) || PLAIN_ROW.test(line),
+  (line: string) => /[=＝]/.test(line) || WORD_ROW.test(line) || PLAIN_ROW.test(line),
 ]
 const isEntry = ({ line }: Written, next: Written | undefined): boolean =>
   ENTRIES.some((matches) => matches(line) && (!next || matches(next.line)))

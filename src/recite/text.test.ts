@@ -75,6 +75,7 @@ test.each([
   ['school n. 学校\nlook after 照顾\nbeautiful 美丽的', 'body body body'],
   ['Unit 1\npen /pen/ 钢笔\nbag /bæg/ 书包', 'title body body'],
   ['1×1=1\n1×2=2 2×2=4', 'body body'],
+  ['路程=速度×时间\n总价=单价×数量', 'body body'],
   ['一七得七\n二七十四 三七二十一', 'body body'],
   ['守株待兔 亡羊补牢 画蛇添足\n掩耳盗铃 刻舟求剑 井底之蛙', 'body body'],
   ['red blue\ngreen black', 'body body'],
