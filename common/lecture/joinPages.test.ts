@@ -171,6 +171,21 @@ test.each<[string, string[], string[]]>([
     ['第1题 ok', '第2题 bad', '第1题（第 2 个） ok', '第2题（第 2 个） ok'],
   ],
   [
+    'two pages about circles, of which the second is all right and tells only the way',
+    [
+      bad(1, '18.84 分米', '半径 3 分米的圆周长是多少', '9.42 分米') +
+        ok(2, '28.26 平方米', '半径是 3 米，3 的平方乘 3.14。') +
+        bad(3, '2 米', '用 12.56 米的铁丝围一个圆，求半径', '4 米'),
+      ok(1, '18.84 分米', '直径乘圆周率，3.14×6=18.84。') +
+        ok(2, '28.26 平方米', '先求 3 的平方，再乘 3.14。') +
+        ok(3, '4 米', '先求直径 8，再除以 2。'),
+    ],
+    [
+      ...['第1题 bad', '第2题 ok', '第3题 bad'],
+      ...['第1题（第 2 个） ok', '第2题（第 2 个） ok', '第3题（第 2 个） ok'],
+    ],
+  ],
+  [
     'a correction alone, behind the next page',
     [
       BOOK.join(''),

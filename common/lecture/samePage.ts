@@ -24,8 +24,8 @@ export const ENOUGH_EXPECTED = 2
 
 const plain = (text: string): string => withFormulasTold(text.slice(0, 600)).normalize('NFKC').toLowerCase()
 const NUMBER = /(?<![\da-z)])-?\d+(?:\.\d+)?(?:[/:]\d+)?/g
-/** Belong to the lesson about circles, and to none of its questions. */
-const LESSON_NUMBERS: readonly string[] = ['2', '3.14']
+/** 3.14, 25.12 and 50.24 stand on all pages about circles, and tell little of one question. */
+const isOfCircles = (number: string): boolean => Math.round(100 * Number(number)) % 314 === 0
 
 const OPEN = /不唯一|存疑|看不清|见解题|^略/
 const YES = /^(?:[✓✔☑]|(?:是的?|对的?|正确|t(?:rue)?)(?![\p{L}\p{N}]))/u
@@ -68,7 +68,7 @@ interface Traits<T> {
   /** Of what it asks, and of all that is told: those that no other question of its photo has. */
   asked: Set<string>
   words: Set<string>
-  /** What it gives, and all that is told but for its answer. */
+  /** What it gives, and all that is told but for its answer and what circles share. */
   given: Set<string>
   numbers: Set<string>
 }
@@ -92,7 +92,7 @@ export function traitsOf<T extends Told>(page: readonly T[]): Traits<T>[] {
       numbers: new Set(
         plain(`${asked} ${way}`)
           .match(NUMBER)
-          ?.filter((number) => !answer.parts.has(number)),
+          ?.filter((number) => !answer.parts.has(number) && !isOfCircles(number)),
       ),
     }
   })
@@ -114,8 +114,7 @@ function pointsOfNumbers(a: Traits<Told>, b: Traits<Told>): number {
   // A single one may be that of a rule: 把系数化为 1.
   if (numbers.part < 0.5) return numbers.size > 1 ? -2 : 0
   if (numbers.part < 1) return 0
-  const isTelling = [...a.numbers].some((one) => b.numbers.has(one) && !LESSON_NUMBERS.includes(one))
-  return numbers.count > 1 && isTelling ? 4 : 1
+  return numbers.count > 1 ? 4 : 1
 }
 
 function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>): number {
@@ -127,7 +126,8 @@ function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>): number {
   if (whole === later) {
     // The longer an answer, the less often another question has it.
     const length = whole.replace(/\p{Script=Han}/gu, 'xx').length
-    return Math.min(5, (1 + length) / 2) / Math.min(a.often, b.often)
+    const most = [...a.answer.parts].some(isOfCircles) ? 2 : 5
+    return Math.min(most, (1 + length) / 2) / Math.min(a.often, b.often)
   }
   if (parts.part < 0.25) return -5
   const both = whole + later
