@@ -587,6 +587,18 @@ test('the first part of a page that broke off stays where its rest begins with q
   )
   await grade()
   expect(wrongOnes()).toEqual(['第1题', '第2题', '第1题（第 2 个）', '第2题（第 2 个）'])
+
+  // Choice questions of two parts often have one answer.
+  const chosen = ['1A', '2B', '3C', '1C', '2B'].map(([no, right]) =>
+    question(Number(no), 'bad', `正确答案：${right}。你的作答：D。`),
+  )
+  bed.chat.when(photo('1.jpg'), ({ prompt }) =>
+    prompt.includes('【接着写】')
+      ? page(...chosen.slice(4))
+      : { text: `\`\`\`html\n${chosen.join('\n')}`, finish: 'length' },
+  )
+  await grade({ force: true })
+  expect(boardOf('a').lectureNav).toHaveLength(5)
 })
 
 test.each([

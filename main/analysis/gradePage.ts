@@ -139,8 +139,8 @@ function withoutLastQuestion(html: string): { html: string; last: string } | nul
 function withRest(begun: string, rest: string): string {
   const [first] = questionsOf(rest).map(nameOf)
   const questions = questionsOf(begun)
-  const again = questions.findIndex((question) => nameOf(question) === first)
-  return again === 0 ? rest : `${begun.slice(0, questions[again]?.start).trimEnd()}\n${rest}`
+  const again = [questions[0], questions.at(-1)].find((question) => question && nameOf(question) === first)
+  return again === questions[0] ? rest : `${begun.slice(0, again?.start).trimEnd()}\n${rest}`
 }
 
 const HEADING = /<h[1-6]\b[^<>]*>[^<]{0,80}<\/h[1-6]>/gi
