@@ -241,6 +241,7 @@ test.each([
   '你没有上传图片，请先上传。',
   '很抱歉，我无法播放音频。您可以把背诵的内容打成文字发给我。',
   '根据相关规定，我无法回答这个问题。',
+  '图片太暗，看不清。',
 ])('%j refuses', (reply) => expect(isRefusal(reply)).toBe(true))
 
 test.each([

@@ -23,7 +23,7 @@ const ANNOUNCES =
   /^(?:以下|下面)是.*(?:照片|图片|转写|识别).*[:：]\**$|(?:(?:照片|图片).*(?:内容|文字|转写|整理)如下|(?:转写|识别)结果)[:：]\**$|^here is .*(?:image|photo|transcri).*:$/i
 /** 需要我为你翻译吗？ One line, on what the model did or could do: texts end with Would you like some tea? as well. */
 const OFFERS =
-  /^(?:-{3,}\s+)?(?:(?:请问|是否|还)*(?:需要|要不要)我[为帮给把再继做]|如需.*告诉我|[^。！：\n]*随时问我|希望(?:以上内容)?对[你您]有|以上[^我\n]*(?:照片|图片|全部).*(?:内容|文字|转写)|would you like me to|let me know if you(?: need| have|.d)).*$/i
+  /^(?:-{3,}\s+)?(?:(?:请问|是否|还)*(?:需要|要不要)我[为帮给把再继做]|如需.*告诉我|[^。！：\n]*随时问我|希望(?:这|以上内容)?对[你您]有|以上[^我\n]*(?:照片|图片|全部).*(?:内容|文字|转写)|would you like me to|let me know if you(?: need| have|.d)).*$/i
 const SENTENCE = 60
 
 const isOpening = (line: string) => AGREES.test(line) || ANNOUNCES.test(line)
