@@ -91,7 +91,7 @@ test.each<[string, string[], number, string]>([
   ['“再一次”用英语怎么说？', ['Again.', 'again'], 6_000, 'again'],
   ['immediately 是什么意思？', ['嗯，马上。'], 300_000, '嗯，马上。'],
   ['this 是什么意思？', ['嗯，这个', '这个'], 31_000, '这个'],
-  ['wait 是什么意思？', ['等一下', '等一下'], 31_000, '等一下'],
+  ['wait 是什么意思？', ['等一下', '等一下'], 300_000, '等一下'],
   ['repeat 是什么意思？', ['重复', '重复'], 6_000, '重复'],
   ['rest 是什么意思？', ['休息'], 300_000, '休息'],
   ['水的沸点？', ['一百', '我想想', '嗯'], 28_000, ''],
@@ -120,9 +120,11 @@ test.each<[string[], string]>([
   [['嗯，这个'], '嗯，这个'],
   [['那个', '这个'], ''],
   [['嗯', '我想想'], ''],
+  [['停下来'], '停下来'],
+  [['等一下', '等一下'], ''],
 ])('of %j the right answer counts at once, and a thought is no wrong one', async (said, answer) => {
   const { answers, got } = talk()
-  const isRight = vi.fn((words: string) => Promise.resolve(/^(嗯，)?这个$/.test(words)))
+  const isRight = vi.fn((words: string) => Promise.resolve(/^(嗯，)?这个$|^停下来$/.test(words)))
   void answers.waitAnswer(300_000, { isRight }).then(got)
   for (const text of said) {
     answers.hear(text)

@@ -158,8 +158,9 @@ export class SpokenAnswers {
     const reply = replyOf(piece, wait.isTale ? undefined : this.#question)
     const { word } = reply
     let { remark } = reply
-    // Who has heard the question again and says the same means it; who only thinks aloud says the same, too.
-    if (word && wait.words.includes(word)) remark = remark === 'again' ? undefined : 'perhaps'
+    // Who has heard the question again and says the same means it; who only thinks says 等一下 as often.
+    if (word && remark !== 'thinking' && wait.words.includes(word))
+      remark = remark === 'again' ? undefined : 'perhaps'
     if (word) wait.words.push(word)
     const isAnswer = !remark || (remark === 'perhaps' && (word || wait.pieces.length))
     if (isAnswer) wait.pieces.push(piece)

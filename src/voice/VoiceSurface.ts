@@ -8,7 +8,7 @@ import { DOZE_SECONDS, WAKE_PHRASE } from './CallSleep'
 import type { PlayClip } from './clip'
 import { captionText } from './caption'
 import { micUnavailableText, type StopCommand } from './commands'
-import { isBeforeReadings, isVoice, knowsEcho, ownWords, readSince, wasReading } from './echo'
+import { isBeforeReadings, knowsEcho, ownWords, readSince, SCRAP, scrapSince, wasReading } from './echo'
 import { isRefusal, missingKey } from './hearing'
 import { requestVoice, type Ask } from './hold'
 import { meaningOf, type Meaning } from './meaning'
@@ -141,7 +141,7 @@ export class VoiceSurface {
         // Also who speaks too softly to be told from an echo by his loudness.
         onWords: (text, certain) => {
           const words = this.#isWary ? certain : text
-          if (this.speaker.speakingId && meaningOf(words, { reading: true }) !== 'noise')
+          if (this.speaker.speakingId && meaningOf(words, { reading: true, scrap: SCRAP }) !== 'noise')
             interruptAllSpeakers()
         },
         onLull: () => {
@@ -310,10 +310,10 @@ export class VoiceSurface {
     const question = speaker.speakingId || busy ? '' : speaker.asked
     const byButton = way === 'button'
     const justAsked = !!question && !!readSince(said.since - JUST_ASKED_MS)
-    const clear = isVoice(said.since)
+    const scrap = scrapSince(said.since)
     // Nobody answers a question that has hardly begun.
     const examined = examines && (!over || knowsEcho(said.since))
-    const moment = { reading: over, clear, busy: busy && !byButton, byButton, question, justAsked, examined }
+    const moment = { reading: over, scrap, busy: busy && !byButton, byButton, question, justAsked, examined }
     const following = onHearing?.(way, said.since)
     const follow = following ? await following : this.#act
     const { text, error } = 'text' in said ? { text: said.text.trim() } : await this.#recognise(said)

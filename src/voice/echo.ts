@@ -54,6 +54,9 @@ const REMEMBERED = 480
 const LOUDER = 1.4
 const FIRST_MS = 300
 
+/** Where a reading comes back, so many characters of it are misheard in a row. */
+export const SCRAP = 2
+
 interface Moment {
   at: number
   loudness: number
@@ -99,6 +102,9 @@ export function isVoice(time: number): boolean {
   const level = (echoBefore(time) ?? Infinity) * LOUDER
   return moments.some(({ at, loudness }) => at >= time && at < time + FIRST_MS && loudness >= level)
 }
+
+/** So few characters of somebody who began to speak then may be a scrap of a reading, misheard. */
+export const scrapSince = (time: number): number => (isVoice(time) ? 0 : knowsEcho(time) ? SCRAP : 1)
 
 const DIGITS = '零一二三四五六七八九'
 const soundsOf = (text: string) =>

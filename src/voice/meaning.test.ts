@@ -12,8 +12,6 @@ test.each([
   ['嗯……那个', 'noise', 'noise', 'noise', 'noise'],
   ['', 'noise', 'noise', 'nothing', 'nothing'],
   ['老师老师', 'question', 'question', 'question', 'question'],
-  // A scrap of what is being read.
-  ['现提', 'noise', 'question', 'question', 'question'],
   ['为什么', 'question', 'question', 'question', 'question'],
   ['我想想', 'question', 'question', 'question', 'question'],
   ['不用了', 'stop_output', 'stop_output', 'stop_output', 'question'],
@@ -36,6 +34,16 @@ test.each([
 ])('%j', (text, ...meanings) => {
   const moments = [{ reading: true }, { busy: true }, {}, { question: '写好了吗？' }]
   expect(moments.map((moment) => meaningOf(text, moment))).toEqual(meanings)
+})
+
+test('what may be a misheard scrap of the reading is none of a pupil who was told from it, and no number is', () => {
+  const over = (text: string, scrap: number) => meaningOf(text, { reading: true, scrap })
+  expect([over('现提', 2), over('七', 2), over('跳过', 0), over('跳过', 1)]).toEqual([
+    'noise',
+    'question',
+    'question',
+    'question',
+  ])
 })
 
 test('a nod over the last words of a question answers it only if yes does', () => {
@@ -78,6 +86,9 @@ test.each([
   ['停下来我想问一个问题', 'question'],
   ['我会了，下一题', 'question'],
   ['不要停', 'question'],
+  ['我算了一下', 'question'],
+  ['都不要了', 'question'],
+  ['把这个取消', 'question'],
   ['我要停一下吗？', 'question'],
   ['等一下这题为什么选B', 'question'],
   ['', 'nothing'],

@@ -7,8 +7,8 @@ export type Meaning = 'question' | 'noise' | 'nothing' | StopCommand
 export interface Moment {
   /** Something was being read to him. */
   reading?: boolean
-  /** No reading comes back to the microphone, where it is heard in scraps. */
-  clear?: boolean
+  /** So few characters may be a scrap of it that came back to the microphone. */
+  scrap?: number
   /** An answer was on its way to him. */
   busy?: boolean
   /** He had the floor. */
@@ -21,9 +21,8 @@ export interface Moment {
   examined?: boolean
 }
 
-/** So few characters over a reading that comes back are a scrap of it, unless they ask for something. */
-const SCRAP = 2
-const WISH = /[我你老师这那哪谁啥几多不没错难懂会快慢再帮下答续吗\d一二三四五六七八九十]/
+/** It may be the result of what is being explained. */
+const NUMBER = /[\d一二三四五六七八九十]/
 
 /** The answer to such a question is a word, whatever it would mean to the tutor otherwise: stop 是什么意思？ */
 const FOR_A_WORD = /意思|怎么说|[英汉中][语文]|翻译|[反近同]义词|哪个[字词]/
@@ -37,7 +36,7 @@ export const asksNothing = (text: string): boolean =>
   !!text && /sound|nod|yes|done|hush|stop/.test(utteranceOf(text).kind ?? '')
 
 export function meaningOf(text: string, moment: Moment = {}): Meaning {
-  const { reading = false, busy = false, question = '', examined = false } = moment
+  const { reading = false, busy = false, question = '', examined = false, scrap = 0 } = moment
   if (!text) return reading || busy ? 'noise' : 'nothing'
   const isAsked = !!moment.byButton || !!question
   const isYes = YES_OR_NO.test(question)
@@ -61,8 +60,8 @@ export function meaningOf(text: string, moment: Moment = {}): Meaning {
       if (isAsked && FOR_A_WORD.test(question)) return 'question'
       return kind === 'stop' ? 'stop_output' : 'stop_speech'
     case undefined: {
-      const isScrap = withoutPunctuation(text).length <= SCRAP && !WISH.test(text)
-      return meant(!isScrap || !reading || !!moment.clear || isAsked || examined)
+      const isScrap = withoutPunctuation(text).length <= scrap && !NUMBER.test(text)
+      return meant(!isScrap || !reading || isAsked || examined)
     }
     default:
       return 'question'
@@ -73,7 +72,7 @@ export function meaningOf(text: string, moment: Moment = {}): Meaning {
 export interface Reply {
   /** None for an answer. */
   remark?: 'filler' | 'perhaps' | 'thinking' | 'again'
-  /** It may be the answer all the same. Said again, it is meant so. */
+  /** It may be the answer all the same. Said again it is meant so, unless he only thinks. */
   word?: string
 }
 
@@ -98,9 +97,9 @@ export function replyOf(text: string, question?: string): Reply {
   // It says yes, or he still thinks.
   if (isYes && isHummedYes(text)) return { remark: 'perhaps', word: withoutPunctuation(text) }
   if (kind === 'done' || (isYes && /nod|yes/.test(kind))) return {}
-  // 休息 is what "rest" means, and 我想想 means nothing.
-  const isMeant = !/thinking|hush|stop|again/.test(kind) || (!!word && FOR_A_WORD.test(question))
-  return kind === 'sound' || !isMeant ? { remark } : { remark, word: word || withoutPunctuation(text) }
+  if (kind === 'sound' || (kind === 'again' && !FOR_A_WORD.test(question))) return { remark }
+  // 停 is what one does at a red light, and 我想想 means nothing.
+  return { remark, word: word || (/thinking|again/.test(remark!) ? '' : withoutPunctuation(text)) }
 }
 
 /** Whether an utterance says how a text shall be, to somebody who changes it. */
