@@ -310,10 +310,17 @@ export class VoiceSurface {
     const question = speaker.speakingId || busy ? '' : speaker.asked
     const byButton = way === 'button'
     const justAsked = !!question && !!readSince(said.since - JUST_ASKED_MS)
-    const scrap = scrapSince(said.since)
-    // Nobody answers a question that has hardly begun.
-    const examined = examines && (!over || knowsEcho(said.since))
-    const moment = { reading: over, scrap, busy: busy && !byButton, byButton, question, justAsked, examined }
+    // The shortest word may answer a question, unless that has hardly begun.
+    const scrap = examines && knowsEcho(said.since) ? 0 : scrapSince(said.since)
+    const moment = {
+      reading: over,
+      scrap,
+      busy: busy && !byButton,
+      byButton,
+      question,
+      justAsked,
+      examined: examines,
+    }
     const following = onHearing?.(way, said.since)
     const follow = following ? await following : this.#act
     const { text, error } = 'text' in said ? { text: said.text.trim() } : await this.#recognise(said)

@@ -52,7 +52,8 @@ export function meaningOf(text: string, moment: Moment = {}): Meaning {
       )
     case 'nod':
     case 'yes':
-      return meant(isYes || (!reading && (isAsked || !busy)))
+      // 都会了 may be all that there is to tell.
+      return meant(isYes || (examined && kind === 'yes') || (!reading && (isAsked || !busy)))
     case 'done':
       return isAsked ? 'question' : 'stop_output'
     case 'hush':
@@ -61,7 +62,7 @@ export function meaningOf(text: string, moment: Moment = {}): Meaning {
       return kind === 'stop' ? 'stop_output' : 'stop_speech'
     case undefined: {
       const isScrap = withoutPunctuation(text).length <= scrap && !NUMBER.test(text)
-      return meant(!isScrap || !reading || isAsked || examined)
+      return meant(!isScrap || !reading || isAsked)
     }
     default:
       return 'question'

@@ -259,6 +259,21 @@ test.each([
   expect(got.mock.calls).toEqual([[said], [said]])
 })
 
+test.each([true, false])('都会了 over the opening line is a whole summary (live: %s)', async (live) => {
+  for (const after of [600, 4000]) {
+    const { room, got, surface } = await exam(
+      '这次作业难不难？具体哪几道题没把握？能想到哪些都说出来。',
+      { live },
+      true,
+    )
+    await room.pass(after)
+    room.say('都会了，没问题')
+    await room.pass(30_000)
+    expect(got.mock.calls).toEqual([['都会了，没问题']])
+    surface.stopAll()
+  }
+})
+
 test('a single syllable answers the line behind which it was said, however loud the one before came back', async () => {
   const { room, got, surface, answers } = await exam('好的，请你回答下面的问题。', { echo: 0.05 })
   await room.pass(10_000)
