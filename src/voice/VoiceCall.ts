@@ -79,7 +79,11 @@ export class VoiceCall {
   ) {
     this.vad = new CallVad(open)
     this.stream = new StreamAsr(`${key}:stream`, {
-      onCommit: (text, since) => host.onText(text, since),
+      onCommit: (text, since) => {
+        // Soft music is too loud to be the silence that he waits for.
+        this.vad.finish()
+        host.onText(text, since)
+      },
       onPartial: (delta) => host.onPartial?.(delta),
       onBroken: (turn) => host.onBroken(turn),
       // Without a live line each utterance is recorded, unless that is refused as well.

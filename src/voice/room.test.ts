@@ -302,17 +302,20 @@ test('who speaks hardly louder than the question came back is heard when it has 
   surface.stopAll()
 })
 
-test('beside music an answer ends with its words, and not where the child thinks', async () => {
-  const { room, got, surface } = await exam('一加一等于几？', { noise: 0.02 })
-  await room.pass(6000)
-  for (const words of ['应该是', '等于二']) {
-    room.say(words)
-    await room.pass(3500)
-  }
-  await room.pass(7500)
-  expect(got.mock.calls).toEqual([['应该是等于二']])
-  surface.stopAll()
-})
+test.each([0.009, 0.02])(
+  'beside music of %s an answer ends with its words, not where the child thinks',
+  async (noise) => {
+    const { room, got, surface } = await exam('一加一等于几？', { noise })
+    await room.pass(6000)
+    for (const words of ['应该是', '等于二']) {
+      room.say(words)
+      await room.pass(3500)
+    }
+    await room.pass(7500)
+    expect(got.mock.calls).toEqual([['应该是等于二']])
+    surface.stopAll()
+  },
+)
 
 test.each([true, false])('an echo that is soon cancelled leaves nobody deaf (live: %s)', async (live) => {
   const room = new FakeRoom()
