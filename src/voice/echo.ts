@@ -38,7 +38,9 @@ export const isBeforeReadings = (time: number): boolean => readings.every(({ fro
 export const readSince = (time: number, end = performance.now()): string =>
   readings
     .filter(({ until }) => until >= time)
-    .map(({ words, from }) => words.slice(0, Math.max(0, Math.ceil((end - from) / LETTER_MS))))
+    .map(({ words, from, until }) =>
+      words.slice(0, Math.max(0, Math.ceil((Math.min(end, until) - from) / LETTER_MS))),
+    )
     .join('')
 
 /** Below it nothing is understood. */
@@ -137,7 +139,7 @@ export function ownWords(heard: string, since: number, end?: number): string {
   const read = soundsOf(readSince(since, end))
   if (!read || (echoBefore(since) ?? AUDIBLE) < AUDIBLE) return heard
   const sounds = soundsOf(heard)
-  const isOwn = isVoice(since)
+  const isOwn = isVoice(since) || isBeforeReadings(since)
   const echoOf = (text: string) => (isOwn ? 0 : echoIn(text, read))
   // Beneath a nod or a command the reading goes on for a sound or two.
   const word = [0, 1, 2]

@@ -236,6 +236,9 @@ test.each([
   ['简单', false],
   ['有点难，第三题没把握', true],
   ['有点难，第三题没把握', false],
+  // All of it stands in her line.
+  ['这次作业难', true],
+  ['这次作业难', false],
 ])('%j counts also where it begins just before the teacher (live: %s)', async (said, live) => {
   const room = new FakeRoom()
   Object.assign(room, { live })
