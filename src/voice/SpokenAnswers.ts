@@ -13,8 +13,8 @@ const SILENCE_MS = 5_000
 const SHORT_TALE = { length: 8, silenceMs: 15_000 }
 /** Who has announced that he thinks, or said nothing yet that must be an answer, may be silent for longer. */
 const THINKING_MS = 30_000
-/** 没了，说完了: nothing more comes. */
-const IS_ALL = /(?:完|好|没有?|可以)了\P{L}*$|就这[些样]\P{L}*$/u
+/** 没了，说完了 and 都会了: nothing more comes. */
+const IS_ALL = /(?:(?:完|好|会|没有?|可以)了|就这[些样]|没问题)\P{L}*$/u
 const LONGEST_LINE_MS = 60_000
 /** Slower than anybody reads. */
 const CHARACTER_MS = 400

@@ -141,8 +141,8 @@ export class VoiceSurface {
         // Also who speaks too softly to be told from an echo by his loudness.
         onWords: (text, certain) => {
           const words = this.#isWary ? certain : text
-          if (this.speaker.speakingId && meaningOf(words, { reading: true, scrap: SCRAP }) !== 'noise')
-            interruptAllSpeakers()
+          const moment = { reading: true, scrap: SCRAP, examined: this.#options.examines }
+          if (this.speaker.speakingId && meaningOf(words, moment) !== 'noise') interruptAllSpeakers()
         },
         onLull: () => {
           if (!this.state.getState().recognizing) this.#readOn()

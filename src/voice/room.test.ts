@@ -270,9 +270,10 @@ test.each([true, false])('都会了 over the opening line is a whole summary (li
       true,
     )
     await room.pass(after)
-    room.say('都会了，没问题')
-    await room.pass(30_000)
-    expect(got.mock.calls).toEqual([['都会了，没问题']])
+    // Live recognition hears him also where he is no louder than an echo may be.
+    room.say('都会了', live ? 0.06 : 0.1)
+    await room.pass(9500)
+    expect(got.mock.calls).toEqual([['都会了']])
     surface.stopAll()
   }
 })
