@@ -15,7 +15,7 @@ export async function whyNot(dir: string, root: string): Promise<string | undefi
     return '这份备份当时没有做完，缺了一部分内容。没有导入任何内容，请选择另一份备份'
   }
   if (!(await whenFree(() => isBackup(dir)))) {
-    const inside = newestIn(dir)
+    const inside = await whenFree(() => newestIn(dir))
     return `所选文件夹不是有效的Pelomi备份（未找到 assignments 或 settings.json）${inside && `。请选择里面的「${inside}」`}`
   }
   if (isWithin(root, dir) || isOwnData(dir, root)) {

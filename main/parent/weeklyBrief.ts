@@ -1,4 +1,7 @@
-/** A weekly report by a model, which no page asks for today: what the parents get is written in src/parent/weeklyReview.ts. */
+/**
+ * A weekly report by a model, which no page asks for today: what the parents get is written in
+ * src/parent/weeklyReview.ts.
+ */
 import { WEEKLY_ASK_LINE } from '../../common/parent/weeklyAsk'
 import { isCutOff } from '../../common/replies/finish'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'

@@ -303,7 +303,7 @@ export class VoiceSurface {
   async #hear(said: Said, way: 'button' | 'call'): Promise<void> {
     const epoch = this.#epoch
     const number = ++this.#utterances
-    const { onHearing, busy = false, examines } = this.#options
+    const { onHearing, busy = false, examines: examined } = this.#options
     const { speaker } = this
     const over =
       way === 'call' && !isBeforeReadings(said.since) && (speaker.interrupted || wasReading(said.since))
@@ -311,16 +311,8 @@ export class VoiceSurface {
     const byButton = way === 'button'
     const justAsked = !!question && !!readSince(said.since - JUST_ASKED_MS)
     // The shortest word may answer a question, unless that has hardly begun.
-    const scrap = examines && knowsEcho(said.since) ? 0 : scrapSince(said.since)
-    const moment = {
-      reading: over,
-      scrap,
-      busy: busy && !byButton,
-      byButton,
-      question,
-      justAsked,
-      examined: examines,
-    }
+    const scrap = examined && knowsEcho(said.since) ? 0 : scrapSince(said.since)
+    const moment = { reading: over, scrap, busy: busy && !byButton, byButton, question, justAsked, examined }
     const following = onHearing?.(way, said.since)
     const follow = following ? await following : this.#act
     const { text, error } = 'text' in said ? { text: said.text.trim() } : await this.#recognise(said)

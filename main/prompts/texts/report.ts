@@ -31,7 +31,10 @@ ${FENCE}html
 </svg>
 ${FENCE}${MATH_FORMAT_HINT}`
 
-/** For main/parent/weeklyBrief.ts alone. Not in the catalogue: the parents' page would show the text unchanged, so no override may turn it toward charts. */
+/**
+ * For main/parent/weeklyBrief.ts alone. Not in the catalogue: the parents' page would show the text unchanged, so no
+ * override may turn it toward charts.
+ */
 export const WEEKLY_BRIEF_PROMPT = String.raw`你是「Pelomi」的学情分析助手，正在给家长写孩子最近 7 天的学习小结。
 
 你只能使用系统算好的近 7 天事实清单，里面的数字是唯一的数据来源。
