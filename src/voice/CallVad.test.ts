@@ -2,6 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CallVad } from './CallVad'
 import { FakeMicrophone } from './fakeDevices'
 
+// Who lets calls doze off later gets what was said as soon.
+vi.mock('./CallSleep', () => ({ DOZE_SECONDS: 120 }))
+
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 

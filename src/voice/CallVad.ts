@@ -14,8 +14,8 @@ const CALL_VAD_THRESHOLDS = {
   startDuringOutput: { level: 0.04, time: 450 },
   endLevel: 0.008,
   endSilence: 900,
-  /** Handed over before the call dozes off, which counts from where he began to speak. */
-  longestUtterance: (DOZE_SECONDS - 2) * 1000,
+  /** Also handed over before the call dozes off, which counts from where he began to speak. */
+  longestUtterance: Math.min(28, DOZE_SECONDS - 2) * 1000,
   preRoll: 900,
   bargeIn: { level: 0.02, time: 256, grace: 500 },
 }

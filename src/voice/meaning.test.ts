@@ -30,6 +30,8 @@ test.each([
   // Each word of it is one that also stands beside a command.
   ['老师，帮我讲一下这个题', 'question', 'question', 'question', 'question'],
   ['这个', 'question', 'question', 'question', 'question'],
+  ['这个呢？', 'question', 'question', 'question', 'question'],
+  ['嗯，这个…', 'noise', 'noise', 'noise', 'question'],
   ['然后呢', 'noise', 'question', 'question', 'question'],
 ])('%j', (text, ...meanings) => {
   const moments = [{ reading: true }, { busy: true }, {}, { question: '写好了吗？' }]
@@ -131,6 +133,8 @@ test.each([
   ['呃那个', 'filler'],
   ['那个', 'perhaps'],
   ['等一下我想想', 'thinking'],
+  ['给我一点时间', 'thinking'],
+  ['我刚刚没听清', 'again'],
   ['老师我没听清', 'again'],
   ['你能再说一遍吗？', 'again'],
   ['能重复一下吗', 'again'],

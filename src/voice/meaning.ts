@@ -45,11 +45,12 @@ export function meaningOf(text: string, moment: Moment = {}): Meaning {
   switch (kind) {
     case 'sound':
       return meant(isYes && !!moment.justAsked && (!reading || examined) && isHummedYes(text))
-    case 'pause':
+    case 'pause': {
+      const asks = /[呢？?]/.test(text)
       // He points at something, asks for more that he doesn't get yet, or answers.
-      return meant(
-        text.includes('这') || (!reading && /[呢？?]/.test(text)) || (!hums && (isAsked || examined)),
-      )
+      const points = text.includes('这') && (!hums || asks || isAsked)
+      return meant(points || (!reading && asks) || (!hums && (isAsked || examined)))
+    }
     case 'nod':
     case 'yes':
       // 都会了 may be all that there is to tell.
