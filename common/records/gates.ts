@@ -17,5 +17,6 @@ export interface QuizTurnRequest {
 
 export interface QuizTurnReply {
   text: string
-  mark: 'pass' | 'miss' | 'right' | 'wrong' | ''
+  /** `again`: that was no answer, and the question is to be put once more. */
+  mark: 'pass' | 'miss' | 'right' | 'wrong' | 'again' | ''
 }

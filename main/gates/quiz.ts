@@ -69,7 +69,7 @@ export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply>
   const isUnsaid = ({ text, mark }: QuizTurnReply) => (isJudge ? !mark : phase !== 'ask' && isRefusal(text))
   const read: typeof readJudgement = isJudge ? readJudgement : readMark
   let result = read(await askBriefly(client, sent, options))
-  if (phase !== 'ask' && !life.aborted) keepAnswer(request, answer)
+  if (phase !== 'ask' && result.mark !== 'again' && !life.aborted) keepAnswer(request, answer)
   const isInForm = phase !== 'recite' || result.text.includes('匹配')
   if (isUnsaid(result) || result.isContrary || !isInForm)
     result = read(await askBriefly(client, sent, options))

@@ -1,5 +1,5 @@
 import { simplified } from '../../common/text/simplified'
-import { findVerdict } from '../../common/replies/verdicts'
+import { asksAgain, findVerdict } from '../../common/replies/verdicts'
 import { withoutWrapping } from '../../common/replies/wrapping'
 import type { QuizTurnReply } from '../../common/records/gates'
 
@@ -28,7 +28,7 @@ export function readMark(reply: string): QuizTurnReply {
 /** The verdict on an answer, also when it came as a word of its own. */
 export function readJudgement(reply: string): QuizTurnReply & { isContrary?: true } {
   const found = findVerdict(reply)
-  if (!found) return readMark(reply)
+  if (!found) return asksAgain(reply) ? { text: '', mark: 'again' } : readMark(reply)
   const { verdict, rest, ...doubt } = found
   return { text: rest, mark: verdict, ...doubt }
 }

@@ -372,7 +372,8 @@ export const PROMPT_DEFS = prompts(
     label: '完成测验 · 判题',
     group: '作业完成小测验',
     desc: `抄写类逐题判分：给题面与学生答案，同义表述算对；答错先给正确答案再讲一句。答对 ≥${QUIZ_PASS_MARK} 才放行（硬门槛），不过关整轮重来。`,
-    formatContract: '回复第一行行首必须是 [对] 或 [错]（程序据此判分并剥离标记）。',
+    formatContract:
+      '回复第一行行首必须是 [对] 或 [错]（程序据此判分并剥离标记）。学生还没有回答、只是想再听一遍题时写 [再问]：程序不判分，再问一遍。',
     default: QUIZ_JUDGE_PROMPT,
   },
   {

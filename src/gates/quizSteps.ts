@@ -4,6 +4,7 @@ import { withoutRepeats } from '../../common/replies/repeats'
 import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type Turns } from './GateTalk'
 import { bookTitle } from '../assignment/bookTitle'
 import { countSpokenChars } from '../assignment/readAloud'
+import { MOST_REPEATS } from '../voice/SpokenAnswers'
 import { parseQuestionList, parseReciteEvaluation, quizBlockLabel } from './replies'
 
 export type QuizKind = 'recite' | 'copy' | 'reading' | 'preview'
@@ -111,9 +112,18 @@ async function questions(turns: Turns): Promise<void> {
 }
 
 /** Answers false when the teacher couldn't judge the answer. */
-async function ask(turns: Turns, question: string, number: number, count: number): Promise<boolean> {
+async function ask(
+  turns: Turns,
+  question: string,
+  number: number,
+  count: number,
+  repeats = 0,
+): Promise<boolean> {
   turns.show({ question: number, phase: 'ask' })
-  await turns.say(`第 ${number} 题（共 ${count} 题，答对 ${QUIZ_PASS_MARK} 题及以上才算完成）：${question}`)
+  // What he said meanwhile counts.
+  if (repeats) await turns.urge(`第 ${number} 题：${question}`)
+  else
+    await turns.say(`第 ${number} 题（共 ${count} 题，答对 ${QUIZ_PASS_MARK} 题及以上才算完成）：${question}`)
   const answer = await turns.listen(QUIZ_QUESTION_WAIT_MS, question)
   const next = number < count ? '我们看下一题' : ''
   if (!answer) {
@@ -125,7 +135,9 @@ async function ask(turns: Turns, question: string, number: number, count: number
   }
   const block = quizBlockLabel('question', number)
   const outcome = await turns.judge(answer, { phase: 'judge', question, step: number, block })
-  if (!outcome.ok) {
+  const isOpen = outcome.ok && outcome.mark === 'again'
+  if (isOpen && repeats < MOST_REPEATS) return ask(turns, question, number, count, repeats + 1)
+  if (!outcome.ok || isOpen) {
     await turns.say(
       `（这一题没判成，不算你错${next && `——${next}`}。）`,
       `这一题没判成${next && `，${next}`}。`,

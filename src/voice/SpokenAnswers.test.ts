@@ -159,7 +159,16 @@ test('whoever types on while his word is judged is waited for', async () => {
 test('no single word is a summary, and whoever announces more of it is waited for', async () => {
   const { answers, got } = talk()
   void answers.waitAnswer(300_000, { isTale: true }).then(got)
-  for (const text of ['嗯，这个', '那个', '等一下', '等一下', '好的', '可以了', '我准备好了，可以开始了吗？']) {
+  for (const text of [
+    '嗯，这个',
+    '那个',
+    '等一下',
+    '等一下',
+    '好的',
+    '可以了',
+    '休息一下',
+    '我准备好了，可以开始了吗？',
+  ]) {
     answers.hear(text)
     await pass(30_000)
   }

@@ -250,5 +250,8 @@ export class SpokenAnswers {
   }
 }
 
+/** So often a question is put again to whoever hasn't answered it, lest a judge who hears no answer in any keeps him. */
+export const MOST_REPEATS = 2
+
 /** What a teacher who asks by voice needs of it. */
 export type AskingVoice = Pick<SpokenAnswers, 'connect' | 'say' | 'waitAnswer' | 'breakWait' | 'hangUp'>

@@ -2,7 +2,7 @@
 import { createStore } from 'zustand'
 import type { WrongItem } from '../../../common/records/study'
 import type { AnswerWait } from '../../voice/AnswerBar'
-import type { AskingVoice } from '../../voice/SpokenAnswers'
+import { MOST_REPEATS, type AskingVoice } from '../../voice/SpokenAnswers'
 import { requestErrorText } from '../../window/requestError'
 import { CheckRequests } from './CheckRequests'
 import { ORAL_CHECK_ROLE, oralCheckPrompt, oralJudgePrompt, oralWrapPrompt } from './prompts'
@@ -131,9 +131,9 @@ export class OralCheck {
       this.state.setState(change)
     }
     const add = (line: CheckLogLine) => show({ lines: [...this.state.getState().lines, line] })
-    const say = async (text: string, verdict?: CheckVerdict) => {
+    const say = async (text: string, verdict?: CheckVerdict, hint?: boolean) => {
       add({ kind: 'ai', text, verdict })
-      await voice.say(text)
+      await voice.say(text, hint)
       check()
     }
     const ask = async (prompt: string) => {
@@ -154,9 +154,11 @@ export class OralCheck {
       verdicts.push(verdict)
       show({ verdicts: [...verdicts] })
     }
-    for (const [at, question] of questions.entries()) {
+    const put = async (question: OralQuestion, at: number, repeats = 0): Promise<void> => {
       show({ phase: 'ask', at })
-      await say(question.q)
+      // What he said meanwhile counts.
+      if (repeats) await say(`第 ${question.no} 问：${question.q}`, undefined, true)
+      else await say(question.q)
       show({ phase: 'wait', wait: { since: performance.now(), ms: ORAL_ANSWER_WAIT_MS } })
       const judge = (answer: string) =>
         this.#requests.judge(oralJudgePrompt(item, stem, question, answer), ORAL_CHECK_ROLE)
@@ -167,17 +169,18 @@ export class OralCheck {
         judged('skip')
         show({ phase: 'ask' })
         const skipped = ORAL_CHECK_TEXTS.skip(at === questions.length - 1)
-        await say(skipped + (question.hint ? `给你个提示：${question.hint}` : ''), 'skip')
-        continue
+        return say(skipped + (question.hint ? `给你个提示：${question.hint}` : ''), 'skip')
       }
       add({ kind: 'me', text: answer })
       show({ phase: 'judge' })
-      const { verdict, explain } = await judge(answer)
+      const { verdict, explain, isOpen } = await judge(answer)
       check()
+      if (isOpen && repeats < MOST_REPEATS) return put(question, at, repeats + 1)
       judged(verdict)
       if (verdict === 'unjudged') add({ kind: 'ai', text: `这一问没判成：${explain}`, verdict })
       else await say(explain || VERDICT_WORDS[verdict], verdict)
     }
+    for (const [at, question] of questions.entries()) await put(question, at)
 
     const passed = checkOutcome(verdicts)
     if (passed === undefined) {

@@ -4,7 +4,7 @@ import { readJson } from '../../../common/replies/json'
 import { memberOf, textOf } from '../../../common/replies/members'
 import { countOf, questionGroups } from '../../../common/replies/questions'
 import { withoutRepeats } from '../../../common/replies/repeats'
-import { findVerdict } from '../../../common/replies/verdicts'
+import { asksAgain, findVerdict } from '../../../common/replies/verdicts'
 
 export interface OralQuestion {
   no: number
@@ -94,12 +94,17 @@ export interface Judgement {
   explain: string
   /** Its explanation says the opposite. */
   isContrary?: true
+  /** The pupil hasn't answered yet. */
+  isOpen?: true
 }
 
 /** Nothing when the reply doesn't say how it went: then nobody has passed or failed by it. */
 export function judgementIn(reply: string): Judgement | undefined {
   const found = findVerdict(reply)
-  if (!found) return undefined
+  if (!found)
+    return asksAgain(reply)
+      ? { verdict: 'unjudged', explain: '老师没听到你的答案。', isOpen: true }
+      : undefined
   const { verdict, rest, ...doubt } = found
   return { verdict, explain: rest, ...doubt }
 }
