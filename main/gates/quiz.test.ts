@@ -39,6 +39,8 @@ test.each([
   ['错误，应该是 B。', 'wrong', '应该是 B。'],
   ['✅ 是 apple。', 'right', '是 apple。'],
   ['对不起，我没看懂这道题。', '', '对不起，我没看懂这道题。'],
+  ['[再问] 没关系，不算错。', 'again', ''],
+  ['[错] 应该是 B，再问问自己为什么。', 'wrong', '应该是 B，再问问自己为什么。'],
 ])('without its sign, the judgement %j is "%s"', (reply, mark, text) =>
   expect(readJudgement(reply)).toEqual({ text, mark }),
 )
@@ -55,6 +57,17 @@ test('an answer without a verdict is judged once more, and never counts as wrong
     expect(JSON.parse(fs.readFileSync(log(), 'utf8'))).toMatchObject({
       entries: [{ text: '苹果' }, { text: '梨子' }],
     }),
+  )
+})
+
+test('whoever wants the question again has answered nothing that is kept', async () => {
+  const request = { phase: 'judge', question: 'apple？', assignmentId: 'a1' }
+  bed.chat.when('回答：没听清', '[再问]')
+  bed.chat.when('回答：不知道', '[错] 是苹果。')
+  expect(await turn({ ...request, answer: '没听清' })).toEqual({ text: '', mark: 'again' })
+  expect(await turn({ ...request, answer: '不知道' })).toMatchObject({ mark: 'wrong' })
+  await vi.waitFor(() =>
+    expect(JSON.parse(fs.readFileSync(log(), 'utf8')).entries).toMatchObject([{ text: '不知道' }]),
   )
 })
 

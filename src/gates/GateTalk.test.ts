@@ -122,6 +122,28 @@ test('questions are asked for twice, and an answer that nobody could judge is he
   })
 })
 
+test('a question is put again to whoever wants that, and let go when no answer is taken for one', async () => {
+  const answers = [LONG, '刚才有车，没听到', '甲', '乙', '乙', '乙', '', '丁']
+  const { run, spoken } = talk('copy', answers, ({ phase, answer }) => {
+    if (phase === 'ask') return QUESTIONS
+    return phase === 'judge' ? { mark: /甲|丁/.test(answer!) ? 'right' : 'again' } : '说得好。'
+  })
+  expect(await run()).toMatchObject({ result: 'passed', right: 2, rounds: 1 })
+  expect(spoken.slice(2)).toEqual([
+    '第 1 题（共 4 题，答对 2 题及以上才算完成）：一？',
+    '第 1 题：一？',
+    '对的，就是这个。',
+    '第 2 题（共 4 题，答对 2 题及以上才算完成）：二？',
+    '第 2 题：二？',
+    '第 2 题：二？',
+    '这一题没判成，我们看下一题。',
+    '第 3 题（共 4 题，答对 2 题及以上才算完成）：三？',
+    '这一题没答上来，我们看下一题。',
+    '第 4 题（共 4 题，答对 2 题及以上才算完成）：四？',
+    '对的，就是这个。',
+  ])
+})
+
 test.each([
   ['heard', '盼望着', () => '匹配度：八成\n内容评价：流利', { match: '八成', content: '流利' }],
   ['silent', '', () => '', { match: '这次没听到背诵内容，没法比对。' }],

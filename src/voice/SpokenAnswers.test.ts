@@ -216,6 +216,19 @@ test('words begun before a question are no answer to it, also when they become t
   expect(got.mock.calls).toEqual([['十五个']])
 })
 
+test('what is said while an answer is judged counts when the same question is put again', async () => {
+  const { answers, got, wait } = talk()
+  void answers.say('第一题？')
+  wait()
+  answers.hear('妈妈我在答题呢')
+  await pass(5100)
+  answers.hear('十五')
+  void answers.say('第一题？', true)
+  wait()
+  await pass(70_000)
+  expect(got.mock.calls).toEqual([['妈妈我在答题呢'], ['十五']])
+})
+
 test('whoever begins before the first question, which he has read, is heard', async () => {
   const { answers, got, wait } = talk()
   const take = answers.take(performance.now())

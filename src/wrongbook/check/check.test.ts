@@ -241,6 +241,22 @@ test('a spoken check asks, judges and sums up; one slip is forgiven, two are nam
   expect(failed.state.result).toContain('其中第 2 题没答对，第 3 题没答上来')
 })
 
+test('whoever wants a question again gets it, and a teacher who takes nothing for an answer fails nobody', async () => {
+  vi.useFakeTimers()
+  const voice = pupil('再念一遍题', '对', '答', '答', '答', '对', '对')
+  const check = new OralCheck(ITEM, '', voice)
+  reply = (prompt) =>
+    prompt.includes('【出题要求】') ? ORAL : prompt.includes('【学生的回答】\n对') ? '合格\n对' : '再问'
+  const done = check.start()
+  await vi.advanceTimersByTimeAsync(600)
+  await done
+  expect(check.state.getState()).toMatchObject({
+    phase: 'done',
+    verdicts: ['right', 'unjudged', 'right', 'right'],
+  })
+  expect(voice.said.slice(1, 7)).toEqual(['一', '第 1 问：一', '对', '二', '第 2 问：二', '第 2 问：二'])
+})
+
 test('a run that was left says and changes nothing more', async () => {
   const voice = pupil()
   const check = new OralCheck(ITEM, '', voice)
