@@ -250,7 +250,7 @@ export class SpokenAnswers {
   }
 }
 
-/** So often a question is put again to whoever hasn't answered it, lest a judge who hears no answer in any keeps him. */
+/** So often a question is put again where no answer was heard: a judge who never hears one must not keep the pupil. */
 export const MOST_REPEATS = 2
 
 /** What a teacher who asks by voice needs of it. */
