@@ -43,9 +43,9 @@ export function findVerdict(reply: string): FoundVerdict | null {
   }
 }
 
-/** No answer was given, so that the question is to be put once more: [再问] */
+/** No answer was given, so that the question is to be put once more: [再问], or by the name of that case [不判] */
 export const asksAgain = (reply: string): boolean =>
-  /^[^\n{]*?(?<!\p{L})再问(?!\p{L})/u.test(simplified(withoutWrapping(reply)))
+  /^[^\n{]*?(?<!\p{L})(?:再问|不判)(?!\p{L})/u.test(simplified(withoutWrapping(reply)))
 
 /** Whether an object of a reply calls an answer right, under any of the usual names. */
 export const judgementOf = (from: Record<string, unknown>): boolean | undefined =>

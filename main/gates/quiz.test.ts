@@ -40,6 +40,7 @@ test.each([
   ['✅ 是 apple。', 'right', '是 apple。'],
   ['对不起，我没看懂这道题。', '', '对不起，我没看懂这道题。'],
   ['[再问] 没关系，不算错。', 'again', ''],
+  ['[不判] 学生想再听一遍题。', 'again', ''],
   ['[错] 应该是 B，再问问自己为什么。', 'wrong', '应该是 B，再问问自己为什么。'],
 ])('without its sign, the judgement %j is "%s"', (reply, mark, text) =>
   expect(readJudgement(reply)).toEqual({ text, mark }),
