@@ -2,20 +2,27 @@ import { simplified } from '../text/simplified'
 
 const anyOf = (words: string) => new RegExp(words.trim().split(/\s+/).join('|').replaceAll('_', ' '), 'i')
 
-/** What it was given or asked for, which 抱歉，我无法… tells as well. */
-const GIVEN = anyOf(`
-图[片像中] 照片 张图 重拍 录音 音频 文件 内容 文字 作文 识别 生成 请求 要求 问题 话题 任务 帮助 系统 服务 网络 版权
-(?:抱歉|对不起)，我.{0,4}无法 模型 image photo audio request help_with_that`)
-const FAILS = anyOf(`
-无法 不[能便支具清] 没 未 [看听认读]不 失败 异常 超时 繁忙 频繁 can.?t cannot unable not_able too_blurry`)
-/** How a service speaks to the one who asked; a tutor says 再试一次 and 我们换个问题 as well. */
-const SPEAKS = anyOf(`
-^[^，：]{0,3}(?:抱歉|遗憾)， ^(?:对不起|不好意思)，[我这图] ，我.{0,4}无法 [言本]模型 您(?:上传|发|提供|的[请问])
-重新?(?:上传|拍|发|录制) 重试 再[拍发传]一 请先?上传 请提供 稍后 换一张 换个?话题 们聊 敏感 违规 发给我 打出来
-[图照]片太 too_blurry ^i.m_ ^sorry,_i_ please_(?:attach|provide|take|upload)`)
-/** 无法识别。 照片模糊不清，无法转写。 */
-const TERSE =
-  /^\P{L}*(?:[^：]{0,9}(?:图片|照片|录音)[^：]{0,9})?(?:无法|未能?|[没无]有?)(?:准确|可识别的|任何)?(?:识别|读取|辨认|检测|转写|打开|文字)(?:[^，的][^，]{0,12})?$/u
+/** What it was sent, and what it was asked for, which 抱歉，我无法… tells as well, whatever follows. */
+const ASKED = `
+[图照][片像] 张图 图中 内容 文字 录音 音频 [的个该此][请要]求 [个类些]问题 [个项]任务 识别 辨[认识] 转写 读取 查看 加载 检测 处理 提供
+我无法[回生] 模型，我 ^[很非常]*抱歉，我?无法 稍后[再重]试
+image text request assist help_with_th provide`
+const FAILS = `
+无法 未能 未[检识收提通发包] 没有?办?法 没有?[收识附上传加学] 没有?看到 没有?找到相关 没有[图文字可任] [看认听]不[清到] 认不出 不了
+我不能[处识查提回协完帮生讨聊] 不支持 忘[记了][上附] 失败 失效 异常 出错 超时 过多 为空 空白[的图] 稍后[再重]试
+i_can.?t i_cannot unable not_able too_blurry`
+/** How a service speaks to the one who asked. */
+const SPEAKS = `
+^.{0,5}(?:抱歉|对不起|不好意思|遗憾|sorry) 您上传 您[发可] 为您 [言本]模型 助手 版权 敏感 违规 前[还不无][不能法] 们聊 换个[话问]题 字发给我
+[重新再][拍发传录上] 请[换更旋压] 请?稍[后候] ，请.{0,6}重试 请先?上传 请提供 ，无法[识辨转打解处读显看] unable image as_an_ai`
+const SIGNS = [ASKED, FAILS, SPEAKS].map(anyOf)
+
+/** Terse refusals have two of the signs, and hardly another character. */
+const MORE = `一你这里太很哎哦呀呢啦啊吧吗次下遍把摄以被是开接迹作业服务器统络连当准确楚晰送功其由于暂需质量何效光
+形语复息已滤尺寸糟糕实在析数据少曝度歪足便体页全反使定拒绝修靠近响应都掉分率似乎低高
+根相关答信用线方向丢糊黑潦草乱难暗大小低遮挡住倒损坏缩会音整现格式合限制继续建议麻烦亲面示满包含`
+const KNOWN = (ASKED + FAILS + SPEAKS + MORE).replace(/\P{Script=Han}/gu, '')
+const OTHERS = new RegExp(`[^A-Z${KNOWN}\\P{L}]`, 'u')
 
 const START = 60
 const LONGEST = 300
@@ -24,6 +31,6 @@ const LONGEST = 300
 export function isRefusal(reply: string): boolean {
   const text = simplified(reply.trim())
   const start = text.split('\n', 1)[0]!.slice(0, START)
-  const isOne = TERSE.test(text) || [GIVEN, FAILS, SPEAKS].every((words) => words.test(start))
-  return isOne && text.length < LONGEST
+  const signs = SIGNS.filter((words) => words.test(start)).length
+  return text.length < LONGEST && (signs === 3 || (signs === 2 && !OTHERS.test(text)))
 }

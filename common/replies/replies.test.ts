@@ -242,6 +242,8 @@ test.each([
   '很抱歉，我无法播放音频。您可以把背诵的内容打成文字发给我。',
   '根据相关规定，我无法回答这个问题。',
   '图片太暗，看不清。',
+  '照片模糊，无法看清文字。',
+  '您还没有上传图片。',
 ])('%j refuses', (reply) => expect(isRefusal(reply)).toBe(true))
 
 test.each([
@@ -265,6 +267,8 @@ test.each([
   '这周有两份作业没有照片，所以看不出写得怎么样。写完以后请孩子拍一张就行。',
   '图中还有一条线段没数到，再试一次。',
   '抱歉，刚才我没有说清楚，我再讲一遍。',
+  '我无法回答妈妈的问题，低下了头。',
+  '内容空白，没有作答。',
 ])('%j is an answer', (reply) => expect(isRefusal(reply)).toBe(false))
 
 describe('thoughts inside an answer', () => {
