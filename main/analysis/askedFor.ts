@@ -20,8 +20,8 @@ export function askedFor(
 ): string {
   const text = taskText(assignment, name, mode.isPaper)
   const parts = mode.isPaper
-    ? [text && questionsFrom(text), OTHER_SHEETS]
-    : [taskOf(assignment, text, mode), photos.length > 1 && otherPages(mode), UNREADABLE]
+    ? [text && questionsFrom(text), OTHER_SHEETS, UNREADABLE]
+    : [taskOf(assignment, text, mode), photos.length > 1 && otherPages(mode), UNREADABLE, NO_WORK]
   return parts.flatMap((part) => (part ? `\n\n${part}` : [])).join('')
 }
 
@@ -70,6 +70,8 @@ const WRITTEN = `- 题目、字数和要求以它为准，不凭空猜题目；�
 
 /** Whoever can say nothing of a photo would fill the sections with that, like a check. */
 const UNREADABLE = `【整张照片都看不清或打不开】html 代码块里只写 <p>抱歉，看不清这张照片</p>。只有几处看不清的，照常检查。`
+export const NOTHING = '没有看到要检查的内容'
+const NO_WORK = `【照片上根本没有作业，例如误拍了别的东西，或者是空白页】html 代码块里只写 <p>抱歉，${NOTHING}</p>。`
 
 const otherPages = ({ type }: GradeMode) => `【交来的照片不止这一张，别的你看不到】
 ${

@@ -523,7 +523,7 @@ test('without any question a paper’s report and its mistakes stay as they were
   bed.chat.when(photo('1.jpg'), page(question(1)))
   await grade()
   const report = boardOf('a').lectureReport
-  for (const reply of ['抱歉，我看不清这张照片', '', page('<h2>这次做得怎么样</h2><p>很好</p>')]) {
+  for (const reply of ['抱歉，我无法查看图片', '', page('<h2>这次做得怎么样</h2><p>很好</p>')]) {
     bed.chat.when(photo('1.jpg'), reply)
     expect((await grade()).error).toBe('讲评报告没生成：模型这次各页都没有按格式产出讲评')
     expect([boardOf('a').lectureReport, wrongOnes()]).toEqual([report, ['第1题']])
@@ -617,6 +617,24 @@ test.each([
   await grade()
   expect(boardOf('a').lecturePhotos).toEqual(isRead ? ['1.jpg', '2.jpg'] : ['1.jpg'])
 })
+
+test.each(['paper', 'essay', 'copy', 'other'])(
+  'whoever checks a %s asks for a better photo, or says that there is nothing on it, in a form of its own',
+  async (type) => {
+    await handIn(['1.jpg'], { type })
+    bed.chat.when(photo('1.jpg'), '')
+    await grade()
+    const { prompt } = bed.chat.asks[0]!
+    for (const [about, told] of [
+      ['整张照片都看不清', '第 1 张照片看不清，请重新拍一张'],
+      [/根本没有作业|一道题都没有（/, '照片上没有找到要检查的内容'],
+    ] as const) {
+      const asked = prompt.slice(prompt.search(about)).match(/<p>.*?<\/p>/)![0]
+      bed.chat.when(photo('1.jpg'), page(asked))
+      expect((await grade()).error).toBe(`讲评报告没生成：${told}`)
+    }
+  },
+)
 
 test('a photo that was handed in twice is looked at once', async () => {
   await handIn(['1.jpg', '1.jpg'])

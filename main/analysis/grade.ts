@@ -114,11 +114,17 @@ async function writeReport(work: GradeWork): Promise<void> {
   })
   const shown = photos.filter((name) => left.includes(name))
   if (shown.length === 0) throw new Error('检查时照片都被删掉了，传上新照片再检查')
-  const broken = shown.findIndex((name) => written.get(name)?.isBroken)
-  if (!shown.some((name) => written.get(name)?.isUsable)) {
-    throw new Error(broken < 0 ? '模型这次各页都没有按格式产出讲评' : photoBroken(broken + 1))
-  }
   const read = shown.filter((name) => written.get(name)?.isWhole)
+  const firstOf = (problem: GradedPage['problem']) =>
+    shown.findIndex((name) => written.get(name)?.problem === problem)
+  const broken = firstOf('broken')
+  if (!shown.some((name) => written.get(name)?.isUsable)) {
+    if (broken >= 0) throw new Error(photoBroken(broken + 1))
+    const unclear = firstOf('unclear')
+    if (unclear >= 0) throw new Error(`第 ${unclear + 1} 张照片看不清，请重新拍一张`)
+    const isEmpty = read.length === shown.length
+    throw new Error(isEmpty ? '照片上没有找到要检查的内容' : '模型这次各页都没有按格式产出讲评')
+  }
   const unread = shown.filter((name) => !read.includes(name))
   if (unread.length > 0 && shown.every((name) => earlier.includes(name))) {
     const places = unread.map((name) => shown.indexOf(name) + 1).join('、')

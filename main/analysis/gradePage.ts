@@ -18,7 +18,7 @@ import type { JobContext } from '../jobs/runner'
 import type { SiliconFlowClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
 import { lectureModel, lectureThinkingParam } from '../services/slots'
-import { askedFor } from './askedFor'
+import { askedFor, NOTHING } from './askedFor'
 import { askAgain } from './askAgain'
 import type { GradeMode } from './gradeMode'
 import { peek } from './lanes'
@@ -53,8 +53,8 @@ export interface GradedPage {
   isWhole: boolean
   /** It says something about the pupil's work, and not only why there is nothing to say. */
   isUsable: boolean
-  /** The photo's file is gone or damaged. */
-  isBroken?: boolean
+  /** The photo's file is gone or damaged, or nobody can read what it shows. */
+  problem?: 'broken' | 'unclear'
 }
 
 /**
@@ -82,7 +82,7 @@ export async function writePage(
   const image = await readPhotoForModel(name)
   if (!image) {
     log(`讲评·第 ${i + 1} 张照片打不开，跳过`)
-    return { html: note(i, `${photoBroken(i + 1)}。`), isWhole: false, isUsable: false, isBroken: true }
+    return { html: note(i, `${photoBroken(i + 1)}。`), isWhole: false, isUsable: false, problem: 'broken' }
   }
   const key = keyOf(prompt, image)
   work.keys.push(key)
@@ -99,12 +99,12 @@ async function readPage(work: GradeWork, prompt: string, image: string, i: numbe
   const { isPaper } = work.mode
   const isUsable = ({ html }: ReportPage) =>
     isPaper ? hasQuestions(html) : !!html && (hasSections(html) || !isRefusal(saidIn(html)))
-  let isEmpty = false
+  let why: ReturnType<typeof whyNothing>
   const ask = async (request: string): Promise<ReportPage> => {
     const { reply, isCut } = await askForPage(work, request, image, i + 1)
     const read = readReportPage(reply, isPaper)
     const page = { html: read?.html ?? '', isCut: isCut && (read?.isCut || !reply.includes('```')) }
-    isEmpty = !isCut && !isUsable(page) && findsNothing(reply)
+    why = isCut || isUsable(page) ? undefined : whyNothing(reply)
     if (!isUsable(page)) log(`讲评·第 ${i + 1} 页没抠到讲评，回复开头：${peek(reply)}`)
     return work.mode.type === 'copy' && !hasErrorList(page.html) ? { ...page, isCut: true } : page
   }
@@ -113,10 +113,13 @@ async function readPage(work: GradeWork, prompt: string, image: string, i: numbe
   if (!isUsable(page) || page.isCut) {
     const begun = isPaper ? withoutLastQuestion(page.html) : null
     const request = begun ? `${prompt}\n\n${restOf(begun.last)}` : prompt
-    const more = await askAgain(() => ask(request), isUsable(page) || isEmpty, work.ctx.signal)
+    const more = await askAgain(() => ask(request), isUsable(page) || !!why, work.ctx.signal)
     if (more && isUsable(more)) page = begun ? { ...more, html: withRest(begun.html, more.html) } : more
   }
-  if (!isUsable(page)) return { html: note(i, isEmpty ? EMPTY : MISSING), isWhole: isEmpty, isUsable: false }
+  if (!isUsable(page)) {
+    if (why === 'empty') return { html: note(i, EMPTY), isWhole: true, isUsable: false }
+    return { html: note(i, MISSING), isWhole: false, isUsable: false, problem: why }
+  }
   const html = dropBrokenEnd(page.html)
   return { html: page.isCut ? `${html}\n${note(i, CUT)}` : html, isWhole: !page.isCut, isUsable: true }
 }
@@ -153,10 +156,13 @@ const saidIn = (html: string) =>
 const hasSections = (html: string) => html.split(HEADING).filter(saidIn).length > 1
 
 /** A page without questions gets an empty block, or the short remark that the request asks for. */
-function findsNothing(reply: string): boolean {
+function whyNothing(reply: string): 'empty' | 'unclear' | undefined {
   const said = saidIn(withoutWrapping(reply))
-  if (!said) return reply.trim() !== ''
-  return said.length < 60 && /空白|没有[^，,。；;]{0,8}题目/.test(said) && !isRefusal(said)
+  if (!said && reply.trim()) return 'empty'
+  if (said.length >= 60) return undefined
+  if (said.includes(NOTHING)) return 'empty'
+  if (/不清|模糊|重新?拍/.test(said)) return 'unclear'
+  return /空白|没有[^，,。；;]{0,8}题目/.test(said) && !isRefusal(said) ? 'empty' : undefined
 }
 
 const EMPTY = `这一页上没有找到要检查的内容。要是上面有作业，可以点「${BUTTONS.generate}」再检查一次。`
