@@ -71,6 +71,9 @@ export interface AskBagItem {
   masteredAt?: number
 }
 
+/** The longest text of a question in the bag. */
+export const ASKBAG_TEXT_MAX = 500
+
 /** Begins the ids of the conversations about the bag, in the place of an assignment's. */
 export const ASK_BAG_TALK = 'askbag:'
 

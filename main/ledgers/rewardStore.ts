@@ -6,6 +6,7 @@ import type {
   RewardState,
 } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
+import { PRIZE_LABEL_MAX } from '../../common/settings/reward'
 import { inDataRoot } from '../base/dataRoot'
 import { reportDamaged } from '../base/damaged'
 import { isDiskFault } from '../base/diskError'
@@ -14,7 +15,6 @@ import { randomChars } from '../base/ids'
 import { errorText, logLine } from '../base/log'
 
 const REWARD_VERSION = 1
-const PRIZE_MAX = 24
 
 const file = () => inDataRoot('reward', 'ledger.json')
 
@@ -29,7 +29,7 @@ const isDay = (value: unknown): value is string =>
 const prizeText = (value: unknown) =>
   String(value ?? '')
     .trim()
-    .slice(0, PRIZE_MAX)
+    .slice(0, PRIZE_LABEL_MAX)
 
 /** The objects of a list; anything but a list is empty. */
 const objects = <T>(value: unknown) =>

@@ -1,5 +1,5 @@
 import { isPageView } from '../../common/records/ledger'
-import type { AskBagItem, WrongMastery } from '../../common/records/study'
+import { ASKBAG_TEXT_MAX, type AskBagItem, type WrongMastery } from '../../common/records/study'
 import { isRecord } from '../../common/settings/normalize'
 import { whenFree } from '../base/busy'
 import { broadcastDataChanged } from '../base/windows'
@@ -13,9 +13,6 @@ import * as jobs from './jobs'
 import * as knowledge from './knowledge'
 import * as tables from './tables'
 import * as wrong from './wrongItems'
-
-/** The longest text of a question in the ask bag. */
-const ASKBAG_TEXT_MAX = 500
 
 const text = (value: unknown): string => (value == null ? '' : String(value))
 const shortened = (value: unknown): string => text(value).trim().slice(0, ASKBAG_TEXT_MAX)

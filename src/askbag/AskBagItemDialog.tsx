@@ -1,5 +1,5 @@
 import { useId, useState } from 'react'
-import type { AskBagItem } from '../../common/records/study'
+import { ASKBAG_TEXT_MAX, type AskBagItem } from '../../common/records/study'
 import { leaveWork } from '../register/leaveWork'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { Button } from '../ui/controls/Button'
@@ -10,8 +10,6 @@ import { TextField } from '../ui/controls/TextField'
 import { withSaid } from '../voice/dictation'
 import { useDictation } from '../voice/hooks'
 import styles from './AskBagItemDialog.module.css'
-
-const ASKBAG_TEXT_MAX = 500
 
 const VOICE_WORDS = {
   idle: '🎤 说一句话登记',

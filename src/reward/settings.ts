@@ -1,7 +1,5 @@
 import type { RewardSettings } from '../../common/records/settings'
-import { DEFAULT_REWARD } from '../../common/settings/reward'
-
-export const PRIZE_LABEL_MAX = 24
+import { DEFAULT_REWARD, PRIZE_LABEL_MAX } from '../../common/settings/reward'
 
 /** What the family set, made fit for the wheel: a price from 1 to 999 and at least one prize. */
 export function normalizeRewardSettings(stored: Partial<RewardSettings> | undefined): RewardSettings {

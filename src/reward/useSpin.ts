@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { playChime, playProgressTick, startProgressTicks } from '../ui/cues'
-import { PRIZE_LABEL_MAX } from './settings'
 import { spinReward } from '../assignment/stars'
 import { canSpin, pickPrizeIndex, spinTargetAngle, WHEEL_SPIN_MS, WHEEL_TURNS } from './wheelMath'
 
@@ -39,7 +38,7 @@ export function useSpin(prizes: readonly string[], cost: number, balance: number
     if (drawing.current || pending || !canSpin(balance, cost, prizes)) return
     drawing.current = true
     const index = pickPrizeIndex(prizes.length, Math.random())
-    const prize = (prizes[index] ?? '').slice(0, PRIZE_LABEL_MAX)
+    const prize = prizes[index] ?? ''
     setError('')
     const answer = await spinReward(cost, prize)
     drawing.current = false
