@@ -162,7 +162,7 @@ function whyNothing(reply: string): 'empty' | 'unclear' | undefined {
   if (said.length >= 60) return undefined
   if (said.includes(NOTHING)) return 'empty'
   if (/不清|模糊|重新?拍/.test(said)) return 'unclear'
-  return /空白|没有[^，,。；;]{0,8}题目/.test(said) && !isRefusal(said) ? 'empty' : undefined
+  return /空白|没有[^，,。；;]{0,8}(?:题目|作[业文])/.test(said) && !isRefusal(said) ? 'empty' : undefined
 }
 
 const EMPTY = `这一页上没有找到要检查的内容。要是上面有作业，可以点「${BUTTONS.generate}」再检查一次。`

@@ -22,6 +22,7 @@ test.each([
   ['in brackets', `【第一块】作业内容总结：${SUMMARY}\n【第二块】\n${MAP}`],
   ['with a title only', `### 作业内容总结\n${SUMMARY}\n### 知识点思维导图\n${MAP}`],
   ['with another tag', `第一块：作业内容总结\n${SUMMARY}\n第二块：\n${F}markdown\n${OUTLINE}\n${F}`],
+  ['with settings', `${SUMMARY}\n${F}markmap\n---\nmarkmap:\n  maxWidth: 300\n---\n${OUTLINE}\n${F}`],
   ['without a fence', `第一块：作业内容总结\n${SUMMARY}\n第二块：知识点思维导图\n${OUTLINE}\n希望有帮助`],
 ])('the reply of the knowledge map %s splits into summary and outline', (_, reply) => {
   expect(readMapReply(reply)).toEqual({ summary: SUMMARY, knowledgeMap: OUTLINE, isCut: false })

@@ -33,6 +33,11 @@ describe('normalizeOutline', () => {
       '《春》\n- 作者：朱自清\n一、字词\n- 酝酿',
       '- 《春》\n  - 作者：朱自清\n  - 一、字词\n    - 酝酿',
     ],
+    [
+      'a plain title above bold branches',
+      '《春》\n- 作者：朱自清\n**字词**\n- 酝酿\n**句子**\n- 比喻',
+      '- 《春》\n  - 作者：朱自清\n  - **字词**\n    - 酝酿\n  - **句子**\n    - 比喻',
+    ],
     ['settings', '---\nmarkmap:\n  maxWidth: 300\n---\n# 力\n- 定义', '- 力\n  - 定义'],
     ['a map between rules', '---\n# 力\n- 定义\n---\n', '- 力\n  - 定义'],
     ['other separators of lines', '- 力\n  - 大小\u2028方向', '- 力\n  - 大小  方向'],
