@@ -10,14 +10,14 @@ image text request assist help_with_th provide`
 const FAILS = `
 无法 未能 未[检识收提通发包] 没有?办?法 没有?[收识附上传加学] 没有?看到 没有?找到相关 没有[图文字可任] [看认听]不[清到] 认不出 不了
 我不能[处识查提回协完帮生讨聊] 不支持 忘[记了][上附] 失败 失效 异常 出错 超时 过多 为空 空白[的图] 稍后[再重]试
-i_can.?t i_cannot unable not_able too_blurry`
+请您?先?上传 太模糊 不能[查识] i_can.?t i_cannot unable not_able too_blurry`
 /** How a service speaks to the one who asked. */
 const SPEAKS = `
 ^.{0,5}(?:抱歉|对不起|不好意思|遗憾|sorry) 您上传 您[发可] 为您 [言本]模型 助手 版权 敏感 违规 前[还不无][不能法] 们聊 换个[话问]题 字发给我
-[重新再][拍发传录上] 请[换更旋压] 请?稍[后候] ，请.{0,6}重试 请先?上传 请提供 ，无法[识辨转打解处读显看] unable image as_an_ai`
-const SIGNS = [ASKED, FAILS, SPEAKS].map(anyOf)
+[重新再][拍发传录上] 请[换更旋压] 请?稍[后候] ，请.{0,6}重试 请提供 ，无法[识辨转打解处读显看] unable image as_an_ai`
+const SIGNS = [FAILS, ASKED, SPEAKS].map(anyOf)
 
-/** Terse refusals have two of the signs, and hardly another character. */
+/** Terse refusals lack one of the other two signs, and have hardly another character. */
 const MORE = `一你这里太很哎哦呀呢啦啊吧吗次下遍把摄以被是开接迹作业服务器统络连当准确楚晰送功其由于暂需质量何效光
 形语复息已滤尺寸糟糕实在析数据少曝度歪足便体页全反使定拒绝修靠近响应都掉分率似乎低高
 根相关答信用线方向丢糊黑潦草乱难暗大小低遮挡住倒损坏缩会音整现格式合限制继续建议麻烦亲面示满包含`
@@ -31,6 +31,7 @@ const LONGEST = 300
 export function isRefusal(reply: string): boolean {
   const text = simplified(reply.trim())
   const start = text.split('\n', 1)[0]!.slice(0, START)
-  const signs = SIGNS.filter((words) => words.test(start)).length
-  return text.length < LONGEST && (signs === 3 || (signs === 2 && !OTHERS.test(text)))
+  const [fails, ...signs] = SIGNS.map((words) => words.test(start))
+  const isOne = signs.every(Boolean) || (signs.some(Boolean) && !OTHERS.test(text))
+  return text.length < LONGEST && !!fails && isOne
 }

@@ -269,6 +269,8 @@ test.each([
   '抱歉，刚才我没有说清楚，我再讲一遍。',
   '我无法回答妈妈的问题，低下了头。',
   '内容空白，没有作答。',
+  '没关系，我们换个问题。',
+  '朗读课文三遍，请上传录音。',
 ])('%j is an answer', (reply) => expect(isRefusal(reply)).toBe(false))
 
 describe('thoughts inside an answer', () => {
