@@ -13,7 +13,7 @@ const FAILS = `
 请您?先?上传 太模糊 不能[查识] i_can.?t i_cannot unable not_able too_blurry`
 /** How a service speaks to the one who asked. */
 const SPEAKS = `
-^.{0,5}(?:抱歉|对不起|不好意思|遗憾|sorry) 您上传 您[发可] 为您 [言本]模型 助手 版权 敏感 违规 前[还不无][不能法] 们聊 换个[话问]题 字发给我
+^.{0,5}(?:抱歉|对不起|不好意思|遗憾|sorry) 您上传 您还没 您[发可] 为您 [言本]模型 助手 版权 敏感 违规 前[还不无][不能法] 们聊 换个[话问]题 字发给我
 [重新再][拍发传录上] 请[换更旋压] 请?稍[后候] ，请.{0,6}重试 请提供 ，无法[识辨转打解处读显看] unable image as_an_ai`
 const SIGNS = [FAILS, ASKED, SPEAKS].map(anyOf)
 
