@@ -4,17 +4,16 @@ const anyOf = (words: string) => new RegExp(words.trim().split(/\s+/).join('|').
 
 /** What it was sent, and what it was asked for, which 抱歉，我无法… tells as well, whatever follows. */
 const ASKED = `
-[图照][片像] 张图 图中 内容 文字 录音 音频 [的个该此][请要]求 [个类些]问题 [个项]任务 识别 辨[认识] 转写 读取 查看 加载 检测 处理 提供
-我无法[回生] 模型，我 ^[很非常]*抱歉，我?无法 稍后[再重]试
-image text request assist help_with_th provide`
+[图照][片像] 张图 图中 图像 录音 音频 内容 文字 网络 服务 系统 功能 话题 问题 [的个该此][请要]求 [个项]任务 识别 辨[认识] 转写 读取 查看 处理 提供
+我无法[回生] 模型， ^[很非常]*抱歉，我?无法 稍后[再重]试 image text request help_with provide`
 const FAILS = `
-无法 未能 未[检识收提通发包] 没有?办?法 没有?[收识附上传加学] 没有?看到 没有?找到相关 没有[图文字可任] [看认听]不[清到] 认不出 不了
-我不能[处识查提回协完帮生讨聊] 不支持 忘[记了][上附] 失败 失效 异常 出错 超时 过多 为空 空白[的图] 稍后[再重]试
-请您?先?上传 太模糊 不能[查识] i_can.?t i_cannot unable not_able too_blurry`
+无法 未能 没能 未[检识收提通发包] 没有?办?法 没有?[收识附上传加学] 没有?看到 没有?找到相关 没有[图文字可任提权] [看认听]不[清到] 不了 尚未 暂不
+我不能[处识查提回协完帮生讨聊] 不能[查识] 不支持 不具备 不方便 失败 失效 异常 出错 超时 维护 过多 为空 空白[的图] 太模糊 稍后[再重]试
+请您?先?上传 i_can.?t i_cannot unable too_blurry`
 /** How a service speaks to the one who asked. */
 const SPEAKS = `
-^.{0,5}(?:抱歉|对不起|不好意思|遗憾|sorry) 您上传 您还没 您[发可] 为您 [言本]模型 助手 版权 敏感 违规 前[还不无][不能法] 们聊 换个[话问]题 字发给我
-[重新再][拍发传录上] 请[换更旋压] 请?稍[后候] ，请.{0,6}重试 请提供 ，无法[识辨转打解处读显看] unable image as_an_ai`
+^.{0,5}(?:抱歉|对不起|不好意思|遗憾|sorry) 您上传 您还没 您[发可] 为您 [言本]模型 助手 敏感 违规 们聊 换个[话问]题 发给我
+[重新再][拍发传录上] 请[换更旋压] 请?稍[后候] 请.{0,6}重试 请检查 请提供 ，无法[识辨转打解处读显看] ^i_can unable image as_an_ai`
 const SIGNS = [FAILS, ASKED, SPEAKS].map(anyOf)
 
 /** Terse refusals lack one of the other two signs, and have hardly another character. */
