@@ -26,7 +26,7 @@ export function SettingsDialog({ category, onClose }: { category: string; onClos
       more="改动会自动保存"
       head={{ ...head, className: styles.head }}
       style={style}
-      className={window.isFull ? undefined : styles.dialog}
+      className={styles.dialog}
       bodyClass={styles.body}
       data-act="settings-dialog"
     >
