@@ -123,10 +123,15 @@ export async function saveLink(state: ParentLinkState): Promise<void> {
   }
 }
 
-export function clearLink(): void {
+/** Ends the pairing in memory, with all that is on its way. */
+export function endLink(): void {
   link = null
   ending.abort(new Error('家长小程序已经解绑，没有继续发送'))
   ending = new AbortController()
+}
+
+export function clearLink(): void {
+  endLink()
   emptyFile()
 }
 

@@ -11,6 +11,8 @@ import type { page as Page } from '../testing/testPage'
 
 /** The one that stands behind `electron`, which is made at its first use and outlives every start. */
 let shared: typeof Page | undefined
+/** Ends the pairing of the last start: its polls would reach the next one's service, and unlink it. */
+let endLast = () => {}
 
 export async function openParentBed() {
   const dir = fs.mkdtempSync(path.join(os.tmpdir(), 'parent-'))
@@ -24,6 +26,7 @@ export async function openParentBed() {
   // Polls come when a test lets the time pass; requests have clocks of their own.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(async () => {
+    endLast()
     vi.useRealTimers()
     vi.restoreAllMocks()
     vi.unstubAllEnvs()
@@ -34,6 +37,7 @@ export async function openParentBed() {
 
   /** Everything as a new process finds it. */
   async function start() {
+    endLast()
     vi.clearAllTimers()
     vi.resetModules()
     const { app } = await import('electron')
@@ -43,6 +47,7 @@ export async function openParentBed() {
     const page = (shared ??= (await import('../testing/testPage')).page)
     page.events = []
     const { startParentLink } = await import('./poller')
+    endLast = (await import('./link')).endLink
     return {
       page,
       events: (name: string) => page.events.filter(([event]) => event === name).map(([, value]) => value),
