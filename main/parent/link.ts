@@ -6,6 +6,7 @@ import { machineRoot } from '../base/dataRoot'
 import { inLine } from '../base/inLine'
 import { readJsonFile, writeLater } from '../base/files'
 import { randomChars } from '../base/ids'
+import { broadcast } from '../base/windows'
 import {
   cipherOf,
   DPAPI_PREFIX,
@@ -29,6 +30,8 @@ export interface ParentLink extends ParentLinkState {
   /** Aborted by unlinking, so that nothing that is on its way goes on. */
   ended: AbortSignal
 }
+
+const MINUTE_MS = 60_000
 
 const linkFile = () => path.join(machineRoot(), 'parent-link.json')
 
@@ -85,17 +88,20 @@ async function write(state: object, token: string): Promise<void> {
   await writeLater(linkFile(), JSON.stringify({ ...state, linkToken: DPAPI_PREFIX + cipher }, null, 2))
 }
 
+/** Raises where the token can't be protected, or the file not be written. */
+async function store(state: object, token: string): Promise<void> {
+  await protectSecrets([token], true)
+  await inLine('parent-link', async () => {
+    // Unlinked or paired anew meanwhile.
+    if (link?.linkToken === token) await write(state, token)
+  })
+}
+
 /** Earlier versions stored the token in clear. Where it can't be protected the file stays: it is the pairing. */
 function protectOldToken(stored: object, token: string): void {
-  const store = async () => {
-    // Unlinked or paired anew meanwhile.
-    if (link?.linkToken === token) await write(stored, token)
-  }
-  protectSecrets([token])
-    .then(() => inLine('parent-link', store))
-    .catch(() => {
-      // The next start tries again.
-    })
+  store(stored, token).catch(() => {
+    // The next start tries again.
+  })
 }
 
 /**
@@ -112,15 +118,31 @@ export async function canRenewLink(): Promise<boolean> {
 /** Pairs the computer from now on, if only until the application ends. */
 export async function saveLink(state: ParentLinkState): Promise<void> {
   const saved: ParentLink = (link = { ...state, ended: ending.signal })
-  await protectSecrets([state.linkToken], true)
   try {
-    await inLine('parent-link', () => write(state, state.linkToken))
+    await store(state, state.linkToken)
   } catch (error) {
     console.warn('[parentLink] 配对凭据落盘失败', error)
     // The token that still stands there is void, and the next start would take it for a pairing.
     emptyFile()
-    if (hasProtection()) saved.unkept = true
+    if (!hasProtection()) return
+    saved.unkept = true
+    keepLater(saved, state)
   }
+}
+
+/** Windows is often busy for some minutes only. Tries again until the pairing is stored or ends, more and more rarely. */
+function keepLater(saved: ParentLink, state: ParentLinkState, pauseMs = MINUTE_MS): void {
+  const keep = async () => {
+    if (link !== saved) return
+    try {
+      await store(state, state.linkToken)
+      delete saved.unkept
+      broadcast('parent:changed')
+    } catch {
+      keepLater(saved, state, 2 * pauseMs)
+    }
+  }
+  setTimeout(() => void keep(), pauseMs).unref()
 }
 
 /** Ends the pairing in memory, with all that is on its way. */

@@ -266,6 +266,41 @@ test.each(['nobody', 'a parent'])(
   },
 )
 
+test.each(['kept', 'unlinked meanwhile'])(
+  'a pairing that is %s is stored once Windows protects again, or never',
+  async (fate) => {
+    const bed = await openParentBed()
+    bed.windows.set({ behaviour: 'fail' })
+    const run = await bed.start()
+    expect(await run.generatePairCode('小满')).toMatchObject({ ok: true })
+    await until(() => run.parentStatus().lastPullAt)
+    const tries = (count: number) =>
+      until(() => {
+        vi.advanceTimersByTime(1000)
+        return bed.windows.runs().length === count
+      })
+    await tries(2)
+    const stored = () => fs.readFileSync(bed.at(linkFile), { encoding: 'utf8', flag: 'a+' })
+    expect([run.parentStatus().unkept, stored()]).toEqual([true, ''])
+    bed.windows.set({ behaviour: 'work' })
+    await tries(3)
+    if (fate === 'kept') {
+      await until(() => !run.parentStatus().unkept)
+      expect(run.events('parent:changed').length).toBeGreaterThan(1)
+    } else {
+      const token = bed.phones.requests.at(-1)!.query.get('linkToken')!
+      await run.unlinkParent()
+      const { cipherOf } = await import('../settings/secureStore')
+      await until(() => cipherOf(token))
+      await (await import('../base/inLine')).linesDone()
+      expect(stored()).toBe('')
+    }
+    const next = await bed.start()
+    expect(next.parentStatus().linked).toBe(fate === 'kept')
+    if (fate === 'kept') expect(await next.pushWeeklyReview('周报')).toEqual({ ok: true })
+  },
+)
+
 test('a token that can’t be stored after all is told of, and no void one stays behind', async () => {
   const bed = await openParentBed()
   const run = await bed.start()

@@ -90,7 +90,7 @@ it('says beside the code that the pairing ends with the application', async () =
   expect(one('pl-unkept')).toBeNull()
   status = { ...status, unkept: true }
   await press('pl-gen')
-  expect([text('pl-pair-code'), text('pl-unkept')]).toEqual(['123456', expect.stringContaining('关掉应用后')])
+  expect([text('pl-pair-code'), text('pl-unkept')]).toEqual(['123456', expect.stringContaining('会自动再试')])
 })
 
 it('says why there is no code', async () => {

@@ -78,7 +78,7 @@ export function ParentPane() {
       )}
       {status?.unkept && (
         <Note data-act="pl-unkept">
-          这台电脑现在不能安全地保存和家长的绑定。关掉应用后，要再生成一次配对码才能接着用。
+          这台电脑暂时不能安全地保存和家长的绑定，会自动再试。这条提示消失以前关掉应用，就要再生成一次配对码。
         </Note>
       )}
       {linked && !awaited && <Parents status={status} />}
