@@ -244,20 +244,30 @@ test.each(['settings.json', 'users.json'])(
   },
 )
 
-test('a switch of the user waits for the backup that runs', async () => {
+test.each([
+  { stick: 'stays', replies: [true, true], last: 'u2' },
+  { stick: 'is pulled out', replies: [false, false], last: 'u1' },
+])('a switch of the user waits for the backup whose stick $stick', async ({ stick, replies, last }) => {
   const usb = fs.mkdtempSync(path.join(os.tmpdir(), 'usb-'))
   vi.spyOn(dialog, 'showOpenDialog').mockResolvedValue({ canceled: false, filePaths: [usb] })
-  const log: string[] = []
   held = path.join(dir, 'images/p.jpg')
   fs.cpSync(path.join(dir, 'u1/images'), path.dirname(held), { recursive: true })
-  const backup = page.ask('data:backup').then((reply) => log.push(JSON.stringify(reply)))
+  const backup = page.ask('data:backup')
   await vi.waitFor(() => expect(fs.readdirSync(usb)).toHaveLength(1))
-  const moved = page.ask('user:switch', 'u2').then(() => log.push('switched'))
+  let isAnswered = false
+  const moved = page.ask('user:switch', 'u2').finally(() => (isAnswered = true))
   await vi.advanceTimersByTimeAsync(3000)
-  expect(log).toEqual([])
+  expect(isAnswered).toBe(false)
+  if (stick !== 'stays') fs.rmSync(usb, { recursive: true })
   held = ''
   await vi.advanceTimersByTimeAsync(250)
-  await Promise.all([backup, moved])
-  expect(log).toEqual([expect.stringContaining('"ok":true'), 'switched'])
-  fs.rmSync(usb, { recursive: true })
+  const [saved, switched] = (await Promise.all([backup, moved])) as { ok: boolean; message?: string }[]
+  expect([saved!.ok, switched!.ok]).toEqual(replies)
+  if (saved!.message) expect(switched!.message).toContain(saved!.message)
+  const currentUser = async () => ((await page.ask('user:list')) as { currentUser: string }).currentUser
+  expect(await currentUser()).toBe(last)
+  // One that failed some time ago keeps nobody.
+  expect(await page.ask('user:switch', 'u2')).toEqual({ ok: true })
+  expect(await currentUser()).toBe('u2')
+  fs.rmSync(usb, { recursive: true, force: true })
 })

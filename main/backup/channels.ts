@@ -1,7 +1,7 @@
 import { askOpenPaths } from '../base/dialogs'
 import { present, type Asker } from '../base/windows'
 import { handle } from '../ipc/handle'
-import { noteCopying, restartSoon } from '../store/restart'
+import { noteCopying, restartSoon, type Copied } from '../store/restart'
 import { backupInto, refuse } from './backup'
 import { importFrom } from './import'
 
@@ -16,7 +16,7 @@ async function pickFolder(from: Asker, title: string): Promise<string | null> {
 let running = false
 
 /** Both work on all files; a page that has loaded anew knows nothing of the one that still runs. */
-async function alone<T>(work: () => Promise<T>) {
+async function alone<T extends Copied>(work: () => Promise<T>) {
   if (running) return refuse('上一次备份或导入还在进行，请等它结束再试')
   running = true
   try {

@@ -8,15 +8,22 @@ const DELAY_MS = 600
 export const restartSoon = (delayMs = DELAY_MS): void =>
   void setTimeout(() => void whenFolded(restart), delayMs)
 
-let copying: Promise<unknown> | undefined
+export type Copied = { ok: boolean; message?: string }
+
+let copying: Promise<Copied> | undefined
 
 /** Notes a backup or an import, which a restart would cut off half-way. */
-export function noteCopying<T>(work: Promise<T>): Promise<T> {
+export async function noteCopying<T extends Copied>(work: Promise<T>): Promise<T> {
   copying = work
-  return work
+  try {
+    return await work
+  } finally {
+    copying = undefined
+  }
 }
 
-export const copyingDone = (): Promise<unknown> => Promise.allSettled([copying])
+/** Answers what the one that runs has come to; nothing at once where none does. */
+export const copyingDone = async (): Promise<Copied | undefined> => copying
 
 function restart(): void {
   try {

@@ -1,9 +1,13 @@
+import { settingsPlace } from '../../common/names'
 import { whenFree } from '../base/busy'
 import { inLine } from '../base/inLine'
 import { handleChange, handleRead, handleRecords } from '../ipc/handle'
 import { changeSettings, getSettings } from '../settings/store'
 import { copyingDone, restartSoon } from '../store/restart'
 import { createUser, listUsers, MAX_USERS, setCurrentUser, setUserNickname } from './users'
+
+const notCopied = (why: string) =>
+  `备份没有成功，所以没有切换用户：${why}。请打开「${settingsPlace('data')}」再试一次`
 
 const text = (value: unknown): string => (value == null ? '' : String(value))
 
@@ -21,7 +25,9 @@ export function registerUserChannels(): void {
 
   handleRecords('user:switch', async (_from, id) => {
     // Not in the line, for whose end a backup waits as well.
-    await copyingDone()
+    const copied = await copyingDone()
+    // After the restart nobody would learn of it.
+    if (copied?.ok === false) return { ok: false, message: notCopied(copied.message ?? '') }
     return inLine('users', () => switchTo(text(id)))
   })
 }

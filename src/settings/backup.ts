@@ -20,7 +20,12 @@ export function watchBackup(): () => void {
   return () => void watchers--
 }
 
-export async function backUp(): Promise<void> {
+let told: Promise<void> | undefined
+export const backUp = (): Promise<void> => (told = run())
+/** Ends when the outcome of the last one has been shown. */
+export const backupTold = async (): Promise<void> => told
+
+async function run(): Promise<void> {
   const show = (state: BackupState) => useBackup.setState(state, true)
   show({ running: true })
   const stop = bridge.onDataProgress((percent) => show({ running: true, percent }))

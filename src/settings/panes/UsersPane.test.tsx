@@ -5,6 +5,8 @@ import type { AppSettings } from '../../../common/records/settings'
 import type { UserEntry } from '../../../common/records/shell'
 import { applySettings, currentSettings } from '../../window/settings'
 import { fakeBridge } from '../../bridge'
+import { useToast } from '../../window/toast'
+import { backUp } from '../backup'
 import { openDraft } from '../draft'
 import { makeAssignment } from '../../assignment/records'
 import { companion } from '../../companion/watch'
@@ -119,3 +121,32 @@ it('ends and stores the work on a homework first, or doesn’t switch', async ()
   await press('set-user-switch-yes')
   expect(switched).toEqual(['u2 true'])
 })
+
+it.each(['open', 'closed'])(
+  'says why nobody was switched when the backup fails, with the settings %s meanwhile',
+  async (settings) => {
+    const replies: ((message: string) => void)[] = []
+    const reply = () =>
+      new Promise<{ ok: false; message: string }>((resolve) =>
+        replies.push((message) => resolve({ ok: false, message })),
+      )
+    fakeBridge({
+      userList: async () => ({ users, currentUser: 'u1', maxUsers: 3 }),
+      saveSettings: async () => currentSettings()!,
+      backupData: reply,
+      userSwitch: reply,
+      onDataProgress: () => () => {},
+    })
+    void backUp()
+    await press('set-user-switch-u2')
+    await press('set-user-switch-yes')
+    expect(at('set-user-msg')?.textContent).toBe('数据正在备份，做好了就切换到「用户2」…')
+    if (settings === 'closed') cleanup()
+    // Their order is left to chance.
+    await act(async () => replies[1]!('没有切换用户：U 盘满了'))
+    await act(async () => replies[0]!('U 盘满了'))
+    if (settings === 'closed') return expect(useToast.getState().text).toBe('没有切换用户：U 盘满了')
+    expect(at('set-user-msg')?.textContent).toBe('没有切换用户：U 盘满了')
+    expect(at('set-user-switch-u2')).toHaveProperty('disabled', false)
+  },
+)
