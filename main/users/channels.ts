@@ -7,7 +7,7 @@ import { copyingDone, restartSoon } from '../store/restart'
 import { createUser, listUsers, MAX_USERS, setCurrentUser, setUserNickname } from './users'
 
 const notCopied = (why: string) =>
-  `备份没有成功，所以没有切换用户：${why}。请打开「${settingsPlace('data')}」再试一次`
+  `备份没有成功，所以没有切换用户。请打开「${settingsPlace('data')}」再试一次。原因：${why}`
 
 const text = (value: unknown): string => (value == null ? '' : String(value))
 

@@ -28,6 +28,12 @@ test('a wrong question is explained, asked about and practised, and all of it is
   const { page, chat } = pupil
   await card(0).locator('[data-act="weak-master-open"]').click()
   await page.getByRole('heading', { name: '五、回头看' }).waitFor()
+  const large = { width: 1920, height: 1080 }
+  await page.setViewportSize(large)
+  await expect
+    .poll(() => page.getByRole('dialog', { name: '学透' }).boundingBox())
+    .toEqual({ x: 0, y: 0, ...large })
+  await page.setViewportSize({ width: 1280, height: 820 })
   const steps = page.locator('[data-act="wm-para"]').nth(2)
   await steps.locator('[data-act="wm-para-read"]').click()
   await steps.and(page.locator('[data-on="1"]')).waitFor()

@@ -179,6 +179,11 @@ export function UsersPane() {
               </Line>
             </Panel>
           ))}
+        {message && (
+          <Note tone={message.ok ? 'right' : 'wrong'} data-act="set-user-msg">
+            {message.text}
+          </Note>
+        )}
       </Group>
       <Group title="新建用户">
         <p data-act="set-user-cap">
@@ -189,11 +194,6 @@ export function UsersPane() {
             新建用户
           </Button>
         </Line>
-        {message && (
-          <Note tone={message.ok ? 'right' : 'wrong'} data-act="set-user-msg">
-            {message.text}
-          </Note>
-        )}
       </Group>
     </>
   )
