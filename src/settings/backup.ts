@@ -19,6 +19,9 @@ export function watchBackup(): () => void {
   watchers++
   return () => void watchers--
 }
+export function tellUnlessWatched(words: string): void {
+  if (watchers === 0) showToast(words)
+}
 
 let told: Promise<void> | undefined
 export const backUp = (): Promise<void> => (told = run())
@@ -31,7 +34,7 @@ async function run(): Promise<void> {
   const stop = bridge.onDataProgress((percent) => show({ running: true, percent }))
   const end = (outcome: { path?: string; problem?: string }, words: string) => {
     show({ running: false, ...outcome })
-    if (watchers === 0) showToast(words)
+    tellUnlessWatched(words)
   }
   try {
     const answer = await bridge.backupData()

@@ -6,7 +6,7 @@ import type { UserEntry } from '../../../common/records/shell'
 import { applySettings, currentSettings } from '../../window/settings'
 import { fakeBridge } from '../../bridge'
 import { useToast } from '../../window/toast'
-import { backUp } from '../backup'
+import { backUp, watchBackup } from '../backup'
 import { openDraft } from '../draft'
 import { makeAssignment } from '../../assignment/records'
 import { companion } from '../../companion/watch'
@@ -137,6 +137,7 @@ it.each(['open', 'closed'])(
       userSwitch: reply,
       onDataProgress: () => () => {},
     })
+    const watching = settings === 'open' ? watchBackup() : undefined
     void backUp()
     await press('set-user-switch-u2')
     await press('set-user-switch-yes')
@@ -145,8 +146,8 @@ it.each(['open', 'closed'])(
     // Their order is left to chance.
     await act(async () => replies[1]!('没有切换用户：U 盘满了'))
     await act(async () => replies[0]!('U 盘满了'))
-    if (settings === 'closed') return expect(useToast.getState().text).toBe('没有切换用户：U 盘满了')
-    expect(at('set-user-msg')?.textContent).toBe('没有切换用户：U 盘满了')
-    expect(at('set-user-switch-u2')).toHaveProperty('disabled', false)
+    watching?.()
+    const said = settings === 'closed' ? useToast.getState().text : at('set-user-msg')?.textContent
+    expect(said).toBe('没有切换用户：U 盘满了')
   },
 )

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import type { UserEntry, UserListReply } from '../../../common/records/shell'
 import { bridge, plainMessage } from '../../bridge'
 import { saveChatNow } from '../../chat/mainStorage'
@@ -10,11 +10,10 @@ import { Note, Problem } from '../../ui/controls/Note'
 import { Panel } from '../../ui/controls/Panel'
 import { single } from '../../ui/controls/single'
 import { TextField } from '../../ui/controls/TextField'
-import { backupTold, useBackup } from '../backup'
+import { backupTold, tellUnlessWatched, useBackup } from '../backup'
 import { editDraft, pauseSaving, saveUnsaved, useDraft } from '../draft'
 import { useReading } from '../../window/keepReading'
 import { isSavingPaused } from '../../window/savingPause'
-import { showToast } from '../../window/toast'
 import { Group, Line, Narrow } from '../Group'
 
 /** The registry of users follows the field a little after the settings do. */
@@ -37,7 +36,6 @@ export function UsersPane() {
   const [busy, setBusy] = useState(false)
   const [message, setMessage] = useState<Message>()
   const [armed, setArmed] = useState('')
-  const closed = useRef(false)
   const nickname = useDraft((draft) => draft.nickname) ?? ''
   const current = list?.users.find(({ id }) => id === list.currentUser)
   const id = current?.id
@@ -51,7 +49,6 @@ export function UsersPane() {
     setMessage(undefined)
     const result = await step().catch((error: unknown) => ({ ...failed(plainMessage(error)), stay: false }))
     setMessage(result)
-    if (closed.current && !result.ok) showToast(result.text)
     if (!result.stay) setBusy(false)
   }
 
@@ -81,9 +78,13 @@ export function UsersPane() {
       if (!(await companion.records.save())) return failed('刚才做作业的记录还没有存好，请过一会儿再切换')
       if (id && typed !== stored) await bridge.userSetNickname(id, typed)
       if (useBackup.getState().running) setMessage(done(`数据正在备份，做好了就切换到「${name}」…`))
-      // What is said of the switch names the failed backup as well, so it comes last.
-      const [answer] = await Promise.all([bridge.userSwitch(to), backupTold()])
-      if (!answer.ok) return failed(answer.message || '切换失败')
+      const answer = await bridge.userSwitch(to)
+      if (!answer.ok) {
+        // This names a backup that failed as well, so it comes last.
+        await backupTold()
+        tellUnlessWatched(answer.message)
+        return failed(answer.message || '切换失败')
+      }
       // From here on the stored settings are the other user's.
       pauseSaving()
       saveChatNow()
@@ -103,13 +104,7 @@ export function UsersPane() {
   const leave = useEffectEvent(() => {
     if (id && typed !== stored && !isSavingPaused()) bridge.userSetNickname(id, typed).catch(() => {})
   })
-  useEffect(
-    () => () => {
-      closed.current = true
-      leave()
-    },
-    [],
-  )
+  useEffect(() => () => leave(), [])
 
   return (
     <>
