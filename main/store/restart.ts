@@ -22,7 +22,7 @@ export async function noteCopying<T extends Copied>(work: Promise<T>): Promise<T
   }
 }
 
-/** Answers what the one that runs has come to; nothing at once where none does. */
+/** Ends with the one that runs, if any, and answers what came of it. */
 export const copyingDone = async (): Promise<Copied | undefined> => copying
 
 function restart(): void {
