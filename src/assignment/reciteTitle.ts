@@ -1,5 +1,5 @@
 /** Guesses what a text to be learned by heart is called, and in which subject. */
-import { speaksOfTasks } from '../../common/assignment/taskLines'
+import { isTask } from '../../common/assignment/taskLines'
 import { cut } from '../../common/text/cut'
 
 interface SubjectTitle {
@@ -48,6 +48,9 @@ function looksLikeTitle(line: string, longest: number): boolean {
   return isLong && length <= longest && !PAGE_MARK.test(line) && !/[。！？；;!?]$|[，、]/.test(line)
 }
 
+/** Stands above titles, as ‹第3课›, ‹古诗三首› and ‹全文如下› do. */
+const HEADING = /第.{1,3}课|课文|单元|年级|古诗|文言文|诵读|晨读|日积月累|园地|如下|以下|下面|unit/i
+
 /** Signs within a first line belong to a title such as 雷锋叔叔，你在哪里, unless the next line is a verse as long. */
 function isHeading(line: string, next: string, longest: number): boolean {
   const characters = (text: string) => count(text, /\p{Script=Han}/gu)
@@ -56,7 +59,7 @@ function isHeading(line: string, next: string, longest: number): boolean {
     line.length <= longest / 2 &&
     !/[。；;，,、…]$/.test(line) &&
     (characters(line) === 0 || characters(line) !== characters(next)) &&
-    !speaksOfTasks(line)
+    !isTask(line)
   )
 }
 
@@ -78,7 +81,8 @@ function guessTitle(text: string, english: boolean): string {
   const at = lines.findIndex((line) => BOOK.test(line))
   const named = BOOK.exec(lines[at] ?? '')?.[1]?.trim()
   // Below a title stands the book that the text is from, or one that it speaks of.
-  if (named && !lines.slice(0, at).some((line, i) => isTitle(line, i) && !speaksOfTasks(line))) return named
+  const isAbove = (line: string) => HEADING.test(line) || isTask(line)
+  if (named && !lines.slice(0, at).some((line, i) => isTitle(line, i) && !isAbove(line))) return named
   const title = lines.find(isTitle)
   if (title) return cleanLine(title)
   const first = cleanLine(lines[0] ?? '')

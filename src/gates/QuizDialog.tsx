@@ -1,6 +1,6 @@
 import { tabName } from '../../common/names'
 import { QUIZ_MIN_SUMMARY_CHARS, QUIZ_PASS_MARK, QUIZ_QUESTIONS } from '../../common/assignment/quizRules'
-import { isTaskOnly } from '../../common/assignment/taskLines'
+import { withoutTasks } from '../../common/assignment/taskLines'
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { bookTitle } from '../assignment/bookTitle'
@@ -68,8 +68,7 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
     const detail = JSON.stringify({ kind, passed, rounds, correct: right, total })
     if (talk.finish('assign.quiz', passed ? 'ok' : 'partial', detail)) onPass(earned ? 'quiz' : undefined)
   }
-  const content = assignment.content?.trim()
-  const isTextless = kind === 'copy' && (!content || isTaskOnly(content))
+  const isTextless = kind === 'copy' && !withoutTasks(assignment.content ?? '').trim()
   const skip = () => {
     if (state.earned) return finish()
     const why = isTextless ? '没有抄写内容，出不了题' : '未要求测验'

@@ -1,7 +1,6 @@
 /** Which line of a text is its title or names its author. */
 import type { LineKind } from '../../common/records/assignment'
 import { isWordEntry, WORD_ROW } from '../../common/text/wordEntry'
-import { isTask } from '../../common/assignment/taskLines'
 import type { Span } from './clauses'
 
 const KINDS: readonly unknown[] = ['title', 'author', 'body', 'center', 'blank'] satisfies LineKind[]
@@ -31,7 +30,7 @@ export function reciteLineKinds(text: string): LineKind[] {
   if (!title || !author || !isTitle(title) || isEntry(title, author)) return kinds
   // A title stands above verses or sentences.
   const isText = ({ length, line }: Written) =>
-    (length <= 24 || CLAUSE_PUNCT_RE.test(line) || /\.\s/.test(line)) && !isTask(line)
+    length <= 24 || CLAUSE_PUNCT_RE.test(line) || /\.\s/.test(line)
   if (![author, ...rest].some(isText)) return kinds
   kinds[title.at] = 'title'
   if (isAuthor(author) && !isEntry(author, rest[0])) kinds[author.at] = 'author'

@@ -1,6 +1,6 @@
 /** The prepared text of a recitation. It belongs to the homework's content by a hash, and is made anew when that changes. */
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
-import { isTaskOnly, withoutTasks } from '../../common/assignment/taskLines'
+import { withoutTasks } from '../../common/assignment/taskLines'
 import type { ReciteParagraph, ReciteScript } from '../../common/records/assignment'
 import { fnv1a } from '../../common/text/fnv1a'
 import { normalizeReciteText, type Span } from './clauses'
@@ -17,11 +17,8 @@ const reciteSourceHash = (text: string): string => fnv1aHex(RECITE_HASH_PREFIX +
 /** Stands above each page of a text that was read from photos. */
 const PAGE_LABEL_RE = /^【第 \d+ 页】\n/gm
 
-function textOf(content: string): string {
-  const text = normalizeReciteText(withoutPageNotes(content).replace(PAGE_LABEL_RE, ''))
-  // Nobody learns 家长签字： by heart.
-  return isTaskOnly(text) ? '' : withoutTasks(text)
-}
+const textOf = (content: string): string =>
+  withoutTasks(normalizeReciteText(withoutPageNotes(content).replace(PAGE_LABEL_RE, '')))
 
 /** A model is asked about so many stretches at most, and answers as many words for each. */
 const MAX_STRETCHES = 60
