@@ -3,13 +3,13 @@ import { lexicon } from '../text/lexicon'
 import { isWordEntry, WORD_ROW } from '../text/wordEntry'
 import { asksForText } from './typeWords'
 
-/** Words that hardly stand anywhere but in a class's homework. A signature is for what was learnt. */
-const homeworkWords = lexicon<'signed' | 'other'>(`
-signed  签字 签名
+/** Words that hardly stand anywhere but in a class's homework; `learnt` ones speak of what is learnt or copied. */
+const homeworkWords = lexicon<'learnt' | 'other'>(`
+learnt  签字 签名 单词 词语 生字
 other   作业 家长 爸妈 检查 抽查 抽背 过关 打卡 录音 视频 群里 督促 配合 口算 练习册 课外书 预习 订正
-other   语文 数学 英语 单词 词语 生字 #遍 #分钟 #页
+other   语文 数学 英语 #遍 #分钟 #页
 `)
-const asks = (text: string) => asksForText(text) || homeworkWords(text).some(({ kind }) => kind === 'signed')
+const asks = (text: string) => asksForText(text) || homeworkWords(text).some(({ kind }) => kind === 'learnt')
 
 /** A line, or a point of a list within it. */
 const POINT = /(?<=\n)|(?<![\d\n])(?=\d{1,2}\s?[.．、](?!\d))/
@@ -24,8 +24,11 @@ const hasFew = (text: string) => (text.match(/\p{L}/gu)?.length ?? 0) <= FEW
 
 const withoutTitles = (text: string) => text.replace(/《[^《》]{1,30}》/g, '')
 
-/** Words of a lesson, also with their meaning, and formulas. */
-const isEntry = (line: string) => isWordEntry(line) || WORD_ROW.test(line.trim()) || /[=＝]/.test(line)
+/** Words of a lesson, also with their meaning, and formulas; but not ‹背古诗 练字 口算›. */
+function isEntry(line: string): boolean {
+  const words = line.replace(/^[^:：\n]{1,8}[:：]/, '').trim()
+  return isWordEntry(line) || (WORD_ROW.test(words) && !asksForText(words)) || /[=＝]/.test(line)
+}
 
 /** Whether a line says what to do, and hardly anything else: ‹每个抄三遍，明天听写›, ‹背诵《春晓》›. */
 export function isTask(line: string): boolean {
