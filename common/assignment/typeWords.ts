@@ -7,7 +7,7 @@ import type { TypeCode } from './types'
 const typeWords = lexicon<TypeCode | 'asked' | 'seen'>(`
 recite   背 默背 熟记 记单词 把*背 读背 读并背 recite
 -        背影 背景 背后 背心 背包 背带 背脊 背叛 背负 背离 背着 背篓 背光 背起 背上 背面 背部 背书包 靠背 椅背 脊背 捶背
--        驼背 违背 背我 背回 沉默 默默
+-        驼背 违背 背我 背回 沉默 默默 抄袭 牛背
 recite   背后面 背上册 背上面 背起来 背面积
 preview  预习 preview
 copy     抄 把*抄 作文*抄 日记*抄 誊 copy 默 把*默 听写 练字 练写 练*页字 练*张字 练*行字 硬笔 毛笔 大字 书法 描红 字帖
@@ -40,13 +40,12 @@ seen     ^看 课外书 《》*章 《》*回
 /** 卷 and 看 say less than 抄 and 背, and count in this order when nothing else is said. */
 const LESS = ['paper', 'asked', 'other', 'seen'] as const
 
-/** Whether something in a text is to be learnt by heart or copied, whatever else is to be done. */
-export const asksForText = (text: string): boolean =>
-  typeWords(withoutTitles(text)).some(({ kind }) => kind === 'recite' || kind === 'copy')
+/** All ways of working that a text speaks of, in its order. */
+export const codesInWords = (text: string) => typeWords(withoutTitles(text)).map(({ kind }) => kind)
 
 /** The way in which a text says to work, as "背诵《春晓》" does. */
 export function codeInWords(text: string): TypeCode | undefined {
-  const kinds = typeWords(withoutTitles(text)).map(({ kind }) => kind)
+  const kinds = codesInWords(text)
   // What a homework begins with says what it is: of "预习第三课，抄写生字" the first counts.
   const kind =
     kinds.find((found) => !LESS.some((less) => less === found)) ?? LESS.find((less) => kinds.includes(less))
