@@ -19,10 +19,11 @@ const FEW = 6
 const withoutTitles = (text: string) => text.replace(/《[^《》]{1,30}》/g, '')
 const hasFew = (text: string) => (withoutTitles(text).match(/\p{L}/gu)?.length ?? 0) <= FEW
 
-/** Words of a lesson, also with their meaning, and formulas; but not ‹背古诗 练字 口算›. */
-function isEntry(line: string): boolean {
+/** Speech, formulas and words of a lesson, also with their meaning; but not ‹背古诗 练字 口算›. */
+function isLearnt(line: string): boolean {
   const words = line.replace(/^[^:：\n]{1,8}[:：]/, '').trim()
-  return isWordEntry(line) || (WORD_ROW.test(words) && !has(words, 'recite', 'copy')) || /[=＝]/.test(line)
+  const isRow = WORD_ROW.test(words) && !has(words, 'recite', 'copy')
+  return isRow || isWordEntry(line) || /[=＝]|(?:^|[:：])\s*[“"]/.test(line)
 }
 
 /** Up to a sign or a blank between Chinese words. The colon behind a label belongs to it. */
@@ -33,7 +34,7 @@ export function isTask(line: string): boolean {
   const clauses = withoutTitles(line).match(CLAUSE) ?? []
   const others = clauses.filter((clause) => !isHomework(clause))
   const rest = others.filter((clause) => !/[:：]$/.test(clause)).join('')
-  return !isEntry(line) && others.length < clauses.length && hasFew(rest)
+  return !isLearnt(line) && others.length < clauses.length && hasFew(rest)
 }
 
 /** The text without such lines at its top and bottom, or nothing where there are only such lines. */
@@ -42,5 +43,5 @@ export function withoutTasks(text: string): string {
   if (!lines.some((line) => isTask(line) && asksToLearn(line))) return text
   const isText = (line: string) => !!line.trim() && !isTask(line)
   const left = lines.slice(lines.findIndex(isText), lines.findLastIndex(isText) + 1).join('\n')
-  return hasFew(left) && !isEntry(left) ? '' : left
+  return hasFew(left) && !isLearnt(left) ? '' : left
 }

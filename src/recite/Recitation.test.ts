@@ -115,6 +115,27 @@ it('takes no empty text, keeps the words of an unchanged one, and can begin anew
   expect(words(recitation)).toBe('柳枝 唱歌')
 })
 
+it('offers the homework for editing where it only names a text, and learns what the pupil leaves of it', () => {
+  const notice = '今日作业：\n1.背诵《春望》\n国破山河在'
+  const recitation = open(undefined, '今日作业：\n1.背诵《春望》')
+  expect(recitation.text).toBe('')
+  recitation.edit()
+  // Who only looks at it learns nothing of it, unless he says so twice.
+  recitation.finishEditing()
+  expect(recitation.state.getState().draftProblem).toContain('再点一次')
+  recitation.finish()
+  expect(recitation.text).toBe('')
+  recitation.write(notice)
+  recitation.finishEditing()
+  expect(recitation.state.getState()).toMatchObject({ step: 'read', draft: null })
+  expect(scripts.at(-1)).toMatchObject({ edited: true, paragraphs: [{ text: notice }] })
+  recitation.extractAgain()
+  recitation.edit()
+  recitation.finishEditing()
+  recitation.finishEditing()
+  expect(recitation.text).toBe('今日作业：\n1.背诵《春望》')
+})
+
 it('logs the time of each mask, the looks and the pauses', async () => {
   const recitation = open()
   const { run } = recitation

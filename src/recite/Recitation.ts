@@ -8,7 +8,13 @@ import { SpokenEditing } from '../voice/SpokenEditing'
 import { normalizeReciteText, type MaskMode, type Span } from './clauses'
 import { bodyOf } from './lines'
 import { PracticeRun } from './PracticeRun'
-import { buildReciteScript, editedReciteScript, isReciteScriptCurrent, stretchesOf } from './script'
+import {
+  buildReciteScript,
+  editedReciteScript,
+  givenText,
+  isReciteScriptCurrent,
+  stretchesOf,
+} from './script'
 
 interface ReciteHost {
   stored: ReciteScript | undefined
@@ -21,6 +27,7 @@ interface ReciteHost {
 export const EXTRACT_AGAIN = '重新提取背诵内容'
 export const FINISH_EDITING = '完成编辑'
 const NO_TEXT = `这里还是空的。写上要背的内容，或者点「${EXTRACT_AGAIN}」。`
+const ONLY_TASKS = `这些像是老师布置的话，不是课文。写上要背的课文，不用背的删掉。要背的就是这些，就再点一次「${FINISH_EDITING}」。`
 
 export class Recitation {
   readonly state
@@ -73,6 +80,11 @@ export class Recitation {
     return this.#now.script.paragraphs[0]?.text ?? ''
   }
 
+  /** Where nothing was found to learn, it may stand in the homework all the same. */
+  get #editable(): string {
+    return this.text || givenText(this.#content)
+  }
+
   /** Answers the function that ends it, for a workbench that is taken away. */
   start(): () => void {
     const { script } = this.#now
@@ -90,9 +102,10 @@ export class Recitation {
     this.run.pause()
   }
 
-  /** A text that is still being edited is kept. */
+  /** What was changed in a text that is still being edited is kept. */
   finish(): void {
-    if (normalizeReciteText(this.#now.draft ?? '')) this.finishEditing()
+    const { draft } = this.#now
+    if (draft?.trim() && draft !== this.#editable) this.finishEditing()
     this.reading.stop()
     this.run.finish(this.#readChars)
   }
@@ -138,7 +151,7 @@ export class Recitation {
     this.#touched = true
     this.reading.stop()
     this.editing.clear()
-    this.state.setState({ draft: this.text, draftProblem: '', marking: false })
+    this.state.setState({ draft: this.#editable, draftProblem: '', marking: false })
   }
 
   write(draft: string): void {
@@ -148,6 +161,8 @@ export class Recitation {
   finishEditing(): void {
     const text = normalizeReciteText(this.#now.draft ?? '')
     if (!text.trim()) return this.state.setState({ draftProblem: NO_TEXT })
+    if (!this.text && text === this.#editable && !this.#now.draftProblem)
+      return this.state.setState({ draftProblem: ONLY_TASKS })
     // The core words of a text that stayed as it was stay too.
     if (text !== this.text) this.#keep(editedReciteScript(this.#now.script, text))
     this.leaveEditor()

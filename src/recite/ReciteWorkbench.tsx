@@ -1,5 +1,5 @@
 import { BUTTONS, tabName } from '../../common/names'
-import { useEffect, useState } from 'react'
+import { useEffect, useState, type ComponentProps } from 'react'
 import { useStore } from 'zustand'
 import { isDeleted } from '../assignment/actions'
 import { useDay } from '../assignment/day'
@@ -80,6 +80,8 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
   }
   const back = async () => {
     await enterFullScreen()
+    // Meanwhile the text may have been written into the homework.
+    if (!paragraph && draft === null) recitation.extractAgain()
     setAway(false)
     recitation.run.resume()
   }
@@ -108,7 +110,7 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
           <span className={styles.scope}>全文一起背</span>
           <Picking recitation={recitation} />
           <span className={styles.space} />
-          {paragraph && <EditButtons recitation={recitation} />}
+          {(paragraph || draft !== null) && <EditButtons recitation={recitation} />}
           <Button
             look="plain"
             data-act="recite-exit-fs"
@@ -122,13 +124,16 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
           </Button>
         </StageHead>
         <div className={styles.body}>
-          {!paragraph ? (
+          {draft !== null ? (
+            <TextEditor recitation={recitation} assignmentId={assignment.id} />
+          ) : !paragraph ? (
             <Empty
               className={styles.empty}
-              title={`这份作业还没有可背的内容。先到「${tabName('content', assignment.type)}」页把要背的课文写进去。`}
-            />
-          ) : draft !== null ? (
-            <TextEditor recitation={recitation} assignmentId={assignment.id} />
+              title="还没找到要背的课文"
+              text={`写上课文，或者只留下要背的那几句，就能开始背。想拍书上的课文，先到「${tabName('content', assignment.type)}」页传照片。`}
+            >
+              <EditButton look="main" size="l" recitation={recitation} />
+            </Empty>
           ) : step === 'read' ? (
             <ReadStep recitation={recitation} assignment={assignment} paragraph={paragraph} onAsk={ask} />
           ) : (
@@ -154,21 +159,23 @@ function Picking({ recitation }: { recitation: Recitation }) {
   return useStore(recitation.state, ({ picking }) => picking) && <Busy>正在挑核心词…</Busy>
 }
 
+type EditButtonProps = Pick<ComponentProps<typeof Button>, 'look' | 'size'> & { recitation: Recitation }
+
+const EditButton = ({ recitation, ...look }: EditButtonProps) => (
+  <Button
+    {...look}
+    data-act="recite-edit-content"
+    title="把整篇背诵内容放进大文本框，想怎么改就怎么改"
+    onClick={() => recitation.edit()}
+  >
+    编辑背诵内容
+  </Button>
+)
+
 function EditButtons({ recitation }: { recitation: Recitation }) {
   const editing = useStore(recitation.state, ({ draft }) => draft !== null)
   const writing = useStore(recitation.editing.state, (state) => state.writing)
-  if (!editing) {
-    return (
-      <Button
-        look="plain"
-        data-act="recite-edit-content"
-        title="把整篇背诵内容放进大文本框，想怎么改就怎么改"
-        onClick={() => recitation.edit()}
-      >
-        编辑背诵内容
-      </Button>
-    )
-  }
+  if (!editing) return <EditButton look="plain" recitation={recitation} />
   return (
     <>
       <Button

@@ -42,7 +42,7 @@ export function TextEditor({ recitation, assignmentId }: TextEditorProps) {
           onValue={(text) => recitation.write(text)}
         />
         <p className={styles.hint}>
-          {`这里放的就是作业内容原文，没有自动删过任何东西。想清掉题号、页码、序号角标，就点上面「${BY_VOICE}」说一句；改完点右上角「${FINISH_EDITING}」。`}
+          {`只留下要背的：不用背的字删掉，缺的写进来；也可以点上面「${BY_VOICE}」说一句。改完点右上角「${FINISH_EDITING}」。`}
         </p>
       </div>
     </div>

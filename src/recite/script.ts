@@ -17,8 +17,10 @@ const reciteSourceHash = (text: string): string => fnv1aHex(RECITE_HASH_PREFIX +
 /** Stands above each page of a text that was read from photos. */
 const PAGE_LABEL_RE = /^【第 \d+ 页】\n/gm
 
-const textOf = (content: string): string =>
-  withoutTasks(normalizeReciteText(withoutPageNotes(content).replace(PAGE_LABEL_RE, '')))
+/** All that a homework holds, also where it only says what to learn. */
+export const givenText = (content: string): string =>
+  normalizeReciteText(withoutPageNotes(content).replace(PAGE_LABEL_RE, ''))
+const textOf = (content: string): string => withoutTasks(givenText(content))
 
 /** A model is asked about so many stretches at most, and answers as many words for each. */
 const MAX_STRETCHES = 60
@@ -58,11 +60,11 @@ export const editedReciteScript = (script: ReciteScript, text: string): ReciteSc
   edited: true,
 })
 
-/** A script without text would leave a homework that has one with nothing to learn. */
+/** What the pupil changed stays; else a script that was made with the text of another day is made anew. */
 export const isReciteScriptCurrent = (
   script: ReciteScript | undefined,
   content: string,
 ): script is ReciteScript =>
   Array.isArray(script?.paragraphs) &&
   script.sourceHash === reciteSourceHash(content) &&
-  (script.paragraphs.length > 0 || !textOf(content))
+  ((script.edited && script.paragraphs.length > 0) || (script.paragraphs[0]?.text ?? '') === textOf(content))

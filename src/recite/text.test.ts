@@ -150,6 +150,11 @@ test('a script belongs to the content that it was made from', () => {
   // Such scripts were stored once, and left nothing to learn.
   expect(isReciteScriptCurrent(editedReciteScript(script, ''), content)).toBe(false)
   expect(isReciteScriptCurrent(buildReciteScript(''), '')).toBe(true)
+  // Another version took the teacher's message for the text.
+  const notice = '作业：背诵《春晓》'
+  const old = { ...editedReciteScript(buildReciteScript(notice), notice), edited: false }
+  expect(isReciteScriptCurrent(old, notice)).toBe(false)
+  expect(isReciteScriptCurrent({ ...old, edited: true }, notice)).toBe(true)
 })
 
 test.each([
@@ -168,6 +173,12 @@ test.each([
   ['Recite Unit 3\nCopy the words three times', 0],
   ['背M3U1单词', 0],
   ['语文作业：\n1. 抄写生字\n2. 背诵第2自然段\n请家长签字，谢谢配合！', 0],
+  ['今日语文作业：\n1.背诵《望天门山》\n2.抄写第17课生字词两遍\n3.课外阅读20分钟', 0],
+  ['各位家长晚上好！\n1、背诵第21课，周一抽查。\n2、阅读课外书20分钟。\n请督促孩子完成，谢谢配合！', 0],
+  ['背古诗 练字 口算', 0],
+  ['听写第20课词语，家长签字', 0],
+  ['背诵静夜思 床前明月光 疑是地上霜 举头望明月 低头思故乡', 1],
+  ['抄生字：云 雨 田 火', 1],
   ['背诵\nThis is my book. It is on the desk.', 1],
   ['背起小书包，我要上学校', 1],
   ['背诵《静夜思》：床前明月光，疑是地上霜。', 1],
@@ -197,6 +208,15 @@ test('what teachers write around a text is not learnt with it', () => {
   const story = '王戎不取道旁李\n王戎七岁，尝与诸小儿游。'
   expect(buildReciteScript(`背诵《王戎不取道旁李》\n${story}`).paragraphs[0]!.text).toBe(story)
   expect(buildReciteScript(`背诵王戎不取道旁李，周五抽查\n${story}`).paragraphs[0]!.text).toBe(story)
-  const verses = '明日歌\n明日复明日，\n明日何其多。'
-  expect(buildReciteScript(verses).paragraphs[0]!.text).toBe(verses)
+})
+
+test.each([
+  '明日歌\n明日复明日，\n明日何其多。',
+  '村晚\n草满池塘水满陂，山衔落日浸寒漪。\n牧童归去横牛背，短笛无腔信口吹。',
+  '慈母情深\n母亲说完，立刻又坐了下去，立刻又弯曲了背。\n“妈妈，家长会你来吗？”我问。',
+  'A: Do you have homework?\nB: Yes. I copy new words, and my parents sign it.',
+  '春天 花朵 小鸟 柳树\n作业 检查 家长 老师',
+])('a text stays whole, also between orders: %j', (text) => {
+  expect(buildReciteScript(text).paragraphs[0]!.text).toBe(text)
+  expect(buildReciteScript(`背诵课文，明天检查\n${text}\n家长签字：`).paragraphs[0]!.text).toBe(text)
 })

@@ -5,12 +5,25 @@ import type { Pupil } from '../app/pupil'
 
 const act = (page: Page, name: string) => page.locator(`[data-act="${name}"]`).first()
 
-async function open(page: Page, { ids }: Pupil, key: HomeworkKey = 'recite'): Promise<void> {
+async function start(page: Page, { ids }: Pupil, key: HomeworkKey = 'recite'): Promise<void> {
   await page.locator(`[data-assign="${ids[key]}"]`).getByRole('heading').click()
   await act(page, 'board-tab-companion').click()
   await act(page, 'companion-mode-recite').click()
   await act(page, 'companion-start').click()
+}
+async function open(page: Page, pupil: Pupil): Promise<void> {
+  await start(page, pupil)
   await act(page, 'recite-text').waitFor()
+}
+
+/** The teacher's message was pasted, and no text. */
+const NOTICE = '今日语文作业：\n1.背诵《望天门山》\n2.抄写第17课生字词两遍\n3.课外阅读20分钟'
+async function openNotice(page: Page, pupil: Pupil): Promise<void> {
+  const give = ([id, content]: string[]) => window.veskoAPI!.patchAssignment!(id!, { content: content! })
+  await page.evaluate(give, [pupil.ids.recite, NOTICE])
+  await page.reload()
+  await start(page, pupil)
+  await act(page, 'recite-edit-content').waitFor()
 }
 
 const steps =
@@ -67,6 +80,15 @@ export default [
       await steps('recite-mask-enter', 'recite-exit-fs')(page, pupil)
       await page.evaluate(() => document.documentElement.requestFullscreen())
       await act(page, 'recite-resume').waitFor()
+    },
+  },
+  // These change the homework, so they come last.
+  { name: 'nothing', open: openNotice },
+  {
+    name: 'nothing-edit',
+    open: async (page, pupil) => {
+      await openNotice(page, pupil)
+      await act(page, 'recite-edit-content').click()
     },
   },
 ] satisfies Picture[]
