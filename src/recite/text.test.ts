@@ -152,9 +152,10 @@ test('a script belongs to the content that it was made from', () => {
   expect(isReciteScriptCurrent(buildReciteScript(''), '')).toBe(true)
   // Another version took the teacher's message for the text.
   const notice = '作业：背诵《春晓》'
-  const old = { ...editedReciteScript(buildReciteScript(notice), notice), edited: false }
-  expect(isReciteScriptCurrent(old, notice)).toBe(false)
-  expect(isReciteScriptCurrent({ ...old, edited: true }, notice)).toBe(true)
+  const kept = editedReciteScript(buildReciteScript(notice), notice)
+  expect(isReciteScriptCurrent(kept, notice)).toBe(true)
+  delete kept.edited
+  expect(isReciteScriptCurrent(kept, notice)).toBe(false)
 })
 
 test.each([

@@ -33,7 +33,7 @@ lead     请 麻烦 督促 记得 别忘了 认真 按时 继续 务必 需要 �
 lead     要 还要 也要 要去 得 还得 我想 想要 让 叫 先 再 就 我有 嗯 啊 呃 哦 那个 就是 对了 是 要求 好的 收到 内容 如下 帮我 帮 登记 记一下 一下
 lead     的话 课上 课要 课老师 课学习 课布置 课布置了
 person   我 我们 我妈 我爸 他 她 妈妈 爸爸 家长 老师 同学 孩子 孩子们 宝贝
--        我的 我们的 妈妈的 爸爸的 老师的 我想对 我想象 要的 要点 得数 先秦 先生 再别 再见 前# 前面 前后 前鼻 前滚
+-        现在完成时 现在进行时 现在时 我的 我们的 妈妈的 爸爸的 老师的 我想对 我想象 要的 要点 得数 先秦 先生 再别 再见 前# 前面 前后 前鼻 前滚
 -        任务单 周末小 周末卷 周末练 每日一 周#卷 周#练
 `)
 
@@ -72,8 +72,8 @@ const SHORT_NAMES: Readonly<Record<string, string>> = { 语: '语文', 数: '数
 const PICTURE = String.raw`(?:[\u2600-\u27BF\uFE0F\u20E3]|[\u{1F000}-\u{1FAFF}])+`
 /** [玫瑰], but not [数学] */
 const FACE = String.raw`\[(?!${SUBJECT})\p{Script=Han}{1,4}\]`
-/** 1. and 二、 where an item may begin, unlike 第1、2题 and Unit 3. */
-const NUMBER = String.raw`(?<![\da-z第、.~～—/（(-]|[a-z]\s)\d{1,2}[、．.)）\uFE0F](?!\d)|(?<=^|[，。；：:\s]|作业)[一二三四五六七八九十]{1,2}、`
+/** 1. and 二、 where an item may begin, unlike 第1、2题, 三、四单元 and Unit 3. */
+const NUMBER = String.raw`(?<![\da-z第、.~～—/（(-]|[a-z]\s)\d{1,2}[、．.)）\uFE0F](?!\d)|(?<=^|[，。；：:\s]|作业)[一二三四五六七八九十]{1,2}、(?![二三四五六七八九十、]+(?:单元|[课段]))`
 /** ①, and （2） behind the item （1）, but not 复习卷（二） */
 const BRACKETED = String.raw`[①-⑳]|(?<=[(（][1一][)）][^(（班].{1,99})[(（][\d一二三四五六][)）]`
 const MARKS = new RegExp([PICTURE, FACE, NUMBER, BRACKETED].join('|'), 'gimu')
@@ -171,7 +171,8 @@ function titleOf({ text, rest }: Task): string {
 
 /** 把木兰诗背下来 is 背木兰诗. */
 const LEARNT = /^[把将]([^背默]+)(背诵?|默写)(?:[下出]来|熟|会|完|好|一下|给.{1,4})?$/
-const LEARN = /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:一下|一背|下来|出来|会)?(?:那个|这个)?/
+const LEARN =
+  /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:一下|一背|下来|出来|会|完成?(?![璧整形]))?[:：]?(?:那个|这个)?/
 /** Which part of a lesson, which is no name without the lesson. */
 const PART = /^(?:$|书$|给|并|的|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
 

@@ -195,6 +195,43 @@ test('waits in a small card while the pupil looks elsewhere, and survives a cras
   expect(logs![1]!.endedAt).toBeUndefined()
 })
 
+test('a notice without its text leads through the editor into the recitation, and so does a text that comes later', async () => {
+  const { page, ids } = pupil
+  const give = (content: string) =>
+    page.evaluate(
+      ([id, content]) => window.veskoAPI!.patchAssignment!(id!, { content: content! }),
+      [ids.recite, content],
+    )
+  const start = async () => {
+    await page.locator(`[data-assign="${ids.recite}"]`).getByRole('heading').click()
+    await act('board-tab-companion').click()
+    await act('companion-mode-recite').click()
+    await act('companion-start').click()
+  }
+  const notice = '今日语文作业：\n1.背诵《春晓》\n2.抄写生字两遍'
+  await give(notice)
+  await page.reload()
+  await start()
+  await act('recite-edit-content').click()
+  expect(await act('recite-editor-area').inputValue()).toBe(notice)
+  await act('recite-cancel-edit').click()
+  await act('recite-exit-fs').click()
+  await act('board-tab-content').click()
+  await act('content-edit').click()
+  await act('content-edit-area').fill(`${notice}\n春眠不觉晓，处处闻啼鸟。`)
+  await act('content-edit-save').click()
+  await act('content-edit').waitFor()
+  await act('recite-mini').click()
+  await until('the text', async () => (await act('recite-text').textContent()) === '春眠不觉晓，处处闻啼鸟。')
+  await act('recite-edit-content').click()
+  await act('recite-editor-area').fill('处处闻啼鸟。')
+  await act('recite-finish-edit').click()
+  await until('the part', async () => (await act('recite-text').textContent()) === '处处闻啼鸟。')
+  await act('recite-finish').click()
+  await give(TEXT)
+  await page.reload()
+})
+
 test('a question finds its homework from any room, and the card goes when that is deleted', async () => {
   const { page, ids } = pupil
   await open()
