@@ -5,8 +5,8 @@ import { codesInWords } from './typeWords'
 
 /** Words that hardly stand anywhere but in a class's homework; `asked` ones speak of what is learnt or copied. */
 const homeworkWords = lexicon<'asked' | 'other'>(`
-asked  签字 签名 单词 词语 生字
-other  作业 家长 检查 抽查 打卡 视频 督促 口算 练习册 课外 订正 语文 数学 英语 #遍 #页
+asked  背诵 背熟 抄写 默写 听写 签字 签名 单词 词语 生字
+other  作业 家长 检查 抽查 抽背 打卡 视频 督促 口算 练习册 课外 订正 语文 数学 英语 #遍 #页
 `)
 const has = (text: string, ...codes: string[]) => codesInWords(text).some((code) => codes.includes(code))
 const asksToLearn = (text: string) =>
@@ -22,9 +22,12 @@ const hasFew = (text: string) => (withoutTitles(text).match(/\p{L}/gu)?.length ?
 /** Speech, formulas and words of a lesson, also with their meaning; but not ‹背古诗 练字 口算›. */
 function isLearnt(line: string): boolean {
   const words = line.replace(/^[^:：\n]{1,8}[:：]/, '').trim()
-  const isRow = WORD_ROW.test(words) && !has(words, 'recite', 'copy')
+  const isRow = WORD_ROW.test(words) && !/[背抄默]/.test(words)
   return isRow || isWordEntry(line) || /[=＝]|(?:^|[:：])\s*[“"]/.test(line)
 }
+
+/** Orders seldom end so without a word of homework; verses such as ‹笑背行人归去，门前稚子啼声。› do. */
+const isSentence = (line: string) => /^[^《\d]*[，。！？；]$/.test(line.trim()) && !homeworkWords(line).length
 
 /** Up to a sign or a blank between Chinese words. The colon behind a label belongs to it. */
 const CLAUSE = /(?:[^，。；！：？,;!?:\s]|(?<!\p{Script=Han})\s)+[:：]?/gu
@@ -34,14 +37,19 @@ export function isTask(line: string): boolean {
   const clauses = withoutTitles(line).match(CLAUSE) ?? []
   const others = clauses.filter((clause) => !isHomework(clause))
   const rest = others.filter((clause) => !/[:：]$/.test(clause)).join('')
-  return !isLearnt(line) && others.length < clauses.length && hasFew(rest)
+  return !isLearnt(line) && !isSentence(line) && others.length < clauses.length && hasFew(rest)
 }
+
+const NUMBERED = /^\s*\d{1,2}\s?[.．、]/
 
 /** The text without such lines at its top and bottom, or nothing where there are only such lines. */
 export function withoutTasks(text: string): string {
   const lines = text.split('\n')
-  if (!lines.some((line) => isTask(line) && asksToLearn(line))) return text
-  const isText = (line: string) => !!line.trim() && !isTask(line)
+  const asks = (line = '') => isTask(line) && asksToLearn(line)
+  if (!lines.some((line) => asks(line))) return text
+  // Below ‹1.背诵课文› the other points are homework too, whatever it is: ‹2.帮妈妈做一件家务›.
+  const isList = asks(lines.find((line) => NUMBERED.test(line)))
+  const isText = (line: string) => !!line.trim() && !isTask(line) && !(isList && NUMBERED.test(line))
   const left = lines.slice(lines.findIndex(isText), lines.findLastIndex(isText) + 1).join('\n')
   return hasFew(left) && !isLearnt(left) ? '' : left
 }
