@@ -45,11 +45,12 @@ const NUMBERED = /^\s*\d{1,2}\s?[.．、]/
 /** The text without such lines at its top and bottom, or nothing where there are only such lines. */
 export function withoutTasks(text: string): string {
   const lines = text.split('\n')
-  const asks = (line = '') => isTask(line) && asksToLearn(line)
-  if (!lines.some((line) => asks(line))) return text
-  // Below ‹1.背诵课文› the other points are homework too, whatever it is: ‹2.帮妈妈做一件家务›.
-  const isList = asks(lines.find((line) => NUMBERED.test(line)))
-  const isText = (line: string) => !!line.trim() && !isTask(line) && !(isList && NUMBERED.test(line))
+  const asks = (line: string) => isTask(line) && asksToLearn(line)
+  if (!lines.some(asks)) return text
+  // Beside ‹1.背诵课文› the other points are homework too, whatever they say: ‹2.帮妈妈做一件家务›.
+  const points = lines.filter((line) => NUMBERED.test(line))
+  const isList = points.some(asks) || points.every(isTask)
+  const isText = (line: string) => !!line.trim() && !(points.includes(line) ? isList : isTask(line))
   const left = lines.slice(lines.findIndex(isText), lines.findLastIndex(isText) + 1).join('\n')
   return hasFew(left) && !isLearnt(left) ? '' : left
 }
