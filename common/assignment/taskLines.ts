@@ -5,8 +5,8 @@ import { codesInWords } from './typeWords'
 
 /** Words that hardly stand anywhere but in a class's homework; `asked` ones speak of what is learnt or copied. */
 const homeworkWords = lexicon<'asked' | 'other'>(`
-asked  背诵 背熟 抄写 默写 听写 签字 签名 单词 词语 生字
-other  作业 家长 检查 抽查 抽背 打卡 视频 督促 口算 练习册 课外 订正 语文 数学 英语 #遍 #页
+asked  背诵 背熟 抄写 默写 听写 抽查 抽背 签字 签名 单词 词语 生字
+other  作业 家长 检查 打卡 视频 督促 口算 练习册 课外 订正 语文 数学 英语 #遍 #页
 `)
 const has = (text: string, ...codes: string[]) => codesInWords(text).some((code) => codes.includes(code))
 const asksToLearn = (text: string) =>

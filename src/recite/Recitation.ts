@@ -105,7 +105,8 @@ export class Recitation {
   /** What was changed in a text that is still being edited is kept. */
   finish(): void {
     const { draft } = this.#now
-    if (draft?.trim() && draft !== this.#editable) this.finishEditing()
+    if (draft === this.#editable) this.leaveEditor()
+    else if (draft?.trim()) this.finishEditing()
     this.reading.stop()
     this.run.finish(this.#readChars)
   }

@@ -60,7 +60,7 @@ export const editedReciteScript = (script: ReciteScript, text: string): ReciteSc
   edited: true,
 })
 
-/** What the pupil changed stays; else a script that was made with the text of another day is made anew. */
+/** What the pupil changed stays. Else the script holds what is found to learn now, or it is made anew. */
 export const isReciteScriptCurrent = (
   script: ReciteScript | undefined,
   content: string,
