@@ -201,7 +201,7 @@ export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
     if (name === '{' && tokens[next] === '\\begin') return ''
     if (UNCOMMON.has(name)) return UNCOMMON.get(name)!
     if (/^(?:a?(?:sin|cos|tan)|arc(?:sin|cos|tan)|cot|log|ln|lg|lim|max|min)$/.test(name))
-      return said ? GAP + name : name
+      return said ? GAP + name + GAP : name
     if (/^(?:begin|end)$/.test(name)) {
       hasColumns = name === 'begin'
       if (part() === 'array' && hasColumns) part()

@@ -1,5 +1,4 @@
 /** English exercises are read in English: abbreviations in full, small numbers and signs as words. */
-import type { Hold } from './speechHeld'
 
 const SMALL =
   'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(
@@ -61,7 +60,7 @@ function isEnglish(text: string): boolean {
 }
 
 /** Only the English parts are read in English; "第3题：She has 3 cats" has both kinds of numbers. */
-export const readEnglish = (text: string, hold: Hold): string =>
-  text.replace(/(?:[\d+=](?!\d* ?\p{Script=Han})|[^\d+=\p{Script=Han}，。！？；：、✓✗\n])+/gu, (part) =>
-    isEnglish(part) ? hold(englishToSpeech(part)) : part,
+export const readEnglish = (text: string): string =>
+  text.replace(/(?:[\d+=](?!\d* ?\p{Script=Han})|[^\d+=\p{Script=Han}，。！？；：、✓✗✅❌\n])+/gu, (part) =>
+    isEnglish(part) ? `\ue000${englishToSpeech(part)}\ue001` : part,
   )

@@ -1,109 +1,138 @@
-/** Says the signs of a clause or a formula, in which − is always a minus and ∶ always a ratio. */
+/** Says the signs of a clause by what stands beside them and by what the clause is about. */
+import { cut, type Token } from './speechTokens'
 
 /** What is said for a sign wherever it stands, with the signs that are said so. */
 const READINGS = `
 阿尔法 α|贝塔 β|伽马 γΓ|德尔塔 δΔ|艾普西龙 εϵ|泽塔 ζ|伊塔 η|西塔 θΘϑ|兰姆达 λΛ|缪 μ|派 πΠ|柔 ρ|西格玛 σΣ|陶 τ|斐 φϕΦ|普西 ψΨ
 欧米伽 ωΩ|平行于 ∥‖|不平行于 ∦|垂直于 ⊥|角 ∠|全等于 ≌≅|相似于 ∽|恒等于 ≡|约等于 ≈≃|不等于 ≠|小于等于 ≤⩽≦|大于等于 ≥⩾≧
-正负 ±|负正 ∓|除以 ÷➗|点乘 ⋅|正比于 ∝|根号 √|三次根号 ∛|四次根号 ∜|无穷大 ∞|属于 ∈|不属于 ∉|求和 ∑|连乘 ∏|积分 ∫|偏导 ∂|倒三角 ∇
+正负 ±|负正 ∓|除以 ÷➗|正比于 ∝|根号 √|三次根号 ∛|四次根号 ∜|无穷大 ∞|属于 ∈|不属于 ∉|求和 ∑|连乘 ∏|积分 ∫|偏导 ∂|倒三角 ∇
 交 ∩|并 ∪|包含于 ⊂⊆⫋⊊|包含 ⊃⊇⊋|补集 ∁|空集 ∅|且 ∧|或 ∨|非 ¬|任意 ∀|存在 ∃|推出 ⇒⟹|等价于 ⇔⟺|反过来等于 ←|互为 ↔|可逆生成 ⇌⇄
-生成 ⟶|所以 ∴|因为 ∵|三角形 △|圆 ⊙|平行四边形 ▱|度 °|摄氏度 ℃|秒 ″|大于 >|小于 <|等于 =|加 +|比 ∶|空格 □|对 ✓✔☑|错 ×✗✘
-负 −|撇 ′|上升 ↑|下降 ↓|拔 \u0304\u0305|， →~
+生成 ⟶|所以 ∴|因为 ∵|三角形 △|圆 ⊙|平行四边形 ▱|度 °|摄氏度 ℃|秒 ″|大于 >|小于 <|等于 =|加 +|比 ∶|空格 □|圆圈 ○|五角星 ☆★|对 ✓✔☑✅|错 ×✗✘❌
+负 −|撇 ′|上升 ↑|下降 ↓|拔 \u0304\u0305|的平方 ²|的立方 ³|silent ⟨|的绝对值 ⟩|， →~|正弦 sin|余弦 cos|正切 tan|极限 lim|自然对数 ln|常用对数 lg
 `
 const SAID = new Map(
   READINGS.split(/[|\n]/).flatMap((entry) => {
     const [said = '', signs = ''] = entry.split(' ')
-    return [...signs].map((sign) => [sign, said] as const)
+    return (/[a-z]/.test(signs) ? [signs] : [...signs]).map((sign) => [sign, said] as const)
   }),
 )
 
 /**
- * Signs whose neighbours tell more, with a blank between them or none. The first row that fits is said, and each is
- * there for its example. VALUE is what can be calculated with, HAN a Chinese character, NOUN one behind which amounts are
- * lessened, NAMED what stands around a sign that is spoken of, START and END bound the name of a function, and . is
- * anything.
+ * Signs whose neighbours or clause tell more. The first row that fits is said, and each is there for its example. A
+ * neighbour is of a kind, or begins or ends with what is written there; start and end are those of the clause.
  */
-export const SIGNS = String.raw`
-left                                       sign   right         said      example
-[打画划]了?["“]?|✓["”]?[或和、]["“]?       ×      .             叉        错的打×
-[打画划]了?["“]?                           ✓      .             勾        对的打✓
-NAMED                                      +      NAMED         加号      “+”
-NAMED                                      -−     NAMED         减号      “-”
-NAMED                                      ×      NAMED         乘号      “×”
-NAMED                                      ÷      NAMED         除号      “÷”
-NAMED                                      =      NAMED         等于号    “=”
-NAMED                                      <      NAMED         小于号    “<”
-NAMED                                      >      NAMED         大于号    “>”
-VALUE|[⁴-⁹ⁿ]                               −      .             减        x−1
-[\d\p{Co}] ?(?:[平立]方)?HAN?NOUN          −      .             减        20元−8元
-HAN                                        −      HAN           减        售价−成本
-(?:^|[由用将])[①-⑳-]+                      -      [①-⑳](?!.?题)  减    ①-②
-^|[(（[:：=、，,作是为拔到]                +      [\d)）∞百]    正        记作+3
-极[是为用]                                 +      .             正        正极是+
-极[是为用]                                 -      .             负        负极是-
-镜 ?\d+                                    ×      .             倍        物镜40×
-.                                          ×      −?VALUE|…|百分  乘        3×4
-VALUE|HAN                                  ×      (?!第)HAN     乘        长×宽
-[了确误]                                   ✓✔☑✗✘  .             silent    做对了✔
-.                                          ~      △             相似于    △ABC~△DEF
-÷[^，。]*[\d)）]                           ……     [\d□\p{Co}]   余        7÷3=2……1
-(?:^|[^A-Za-z])[a-z]                       →      [\d∞+−]       趋近于    x→0
-[\w₀-₉)]                                   ↑      .             气体      H₂↑
-[\w₀-₉)]                                   ↓      .             沉淀      AgCl↓
-["“「]HAN+                                 >      .             ，        “设置 > 语音”
-\d                                         ′      .             分        30°15′
-START                                      sin    END           正弦      sin30°
-START                                      cos    END           余弦      cosα
-START                                      tan    END           正切      tan45°
-START                                      lim    END           极限      lim x
-START                                      ln     END           自然对数  ln2
-START                                      lg     END           常用对数  lg100
+export const SIGNS = `
+sign   left                              right                          about      said       example
+-–−    time                              time number                    sum        减         10:25-9:40=45
+-–—~   time                              time                           any        到         8:00-9:30
+-–—    number                            number                         score      比         第一局8-11
+~      的 啦 吧 哇 哦 呀 了 哟           any                            any        ，         好的~第3题
+~      any                               △                              any        相似于     △ABC~△DEF
+~      value noun word name closed       number time name open - 周 第  any        到         3~5
+-–—    number count unit closed          place larger                   prose      到         3-5
+-–—−   value closed 次方                 value open                     any        减         5-3
+-–−    value letters closed title        value letters open noun title  sum        减         AB-CD=2
+-–−    noun                              letters noun word title        sum        减         售价-成本=5
+−      noun                              any                            any        减         总价−20
+-–     letters english title             any                            any        -          C-12
+-–     any                               value open                     any        负         气温-5℃
++-     ( 是                              ) end                          any        正 负      正极是+
++      start word ( [ ： : = 、 , 拔 显  number ∞ closed                any        正         记作+3
+×      number letters                    number letters                 any        乘         3×4 ✓
+×      any                               any                            judgement  错         ✓、×
++-−×÷=<>  “ " 、 和 或 填 上 算 成 成了     ” " 、 和 或 ： end            any        加号 减号 减号 乘号 除号 等于号 小于号 大于号  “+”
+×      any                               value open − - …… 百分         any        乘         ×4
+×      value letters noun word closed    noun word letters              any        乘         长×宽
+✅     noun word                         any                            any        silent     完成✅
+☆★     any                               any                            prose      silent     ★★★
+*      value letters noun closed         value letters noun open        sum        乘         S=长*宽
+/      count 米 元 克                    noun word unit                 any        每         12元/盒
+/      value letters noun closed         value letters noun open        sum        除以       v=s/t
+·      value closed 次方                 value open 向量                any        乘         a·b
+……     number count closed               number □                       sum        余         7÷3=2……1
+:：    number unknown                    sum time                       any        ，         方法1：24×5
+:：    any                               side                           any        比         甲:乙=3:4
+:：    number □                          number □                       any        比         1:5000
+:：    value letters closed              value letters open             ratio      比         x:4=3:8
+:      noun                              noun letters                   ratio      比         比例尺=图上距离:实际距离
+→      unknown                           number ∞ - +                   any        趋近于     x→0
+→      any                               any                            reaction   生成       C+O₂→CO₂
+↑↓     letters number closed             any                            any        气体 沉淀  H₂↑
+′      number                            any                            any        分         30°15′
+mgtsh  number                            any                            algebra    m g t s h  3m+2m=5m
 `
 
-/** Behind any other character a number is negative: 或 -1 */
-export const NOUN = String.raw`(?![或且和与到比及是为的得即则以去在当加减乘于作成填选])\p{Script=Han}`
-const VALUE = String.raw`\w□²³°′″%℃₀-₉\u0370-\u03ff\p{Co}`
-const NAMES = (side: 'left' | 'right'): Readonly<Record<string, string>> => ({
-  VALUE: side === 'left' ? `[${VALUE})）\\]]` : `[${VALUE}(（[√∠△]`,
-  HAN: String.raw`\p{Script=Han}`,
-  NOUN,
-  NAMED: side === 'left' ? '["“「、和或填上算]|成了?' : '["”」、和或，。]|$',
-  START: '^|[^A-Za-z]',
-  END: '[^a-wyz]|$',
-})
-const cell = (written: string, side: 'left' | 'right') =>
-  written.replace(/[A-Z]{3,}/g, (name) => `(?:${NAMES(side)[name]})`)
+/** What a clause is about is told by its words and signs. */
+const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
+  ['sum', /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[a-z\d)] ?\+ ?[a-z\d(]|等于|不够减|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
+  // 6:10可以写成3:5, 12 : 18, AB:CD
+  ['ratio', /(?<![\d:])\d+(?::\d(?![\d:])| : \d)|[A-Z₀-₉]:[A-Z△]|\b[a-z]:[a-z]\b/],
+  // x : 4 = 3 : 8, 12:18=2/3, but not 18:45=下午6:45
+  ['ratio', /[:：] ?[^-+−×÷=\s]{1,9} ?= ?[^-+−=\s\p{Script=Han}]{1,9} ?[:：/÷]/u],
+  // 12:18 的比值, 面积比就是 9:16, but not 比 9:30 早
+  ['ratio', /比[例值分]|之比|最简[整比]|(?:比(?:就?是|等于|为)?|化简|按) ?\d(?!.*[早晚])/],
+  // 糖水是1:10, 21:18 赢了, 把 12:18 化简
+  ['ratio', /(?:兑\p{Script=Han}{1,4}|[盐糖]水是?) ?\d|\d ?(?:[赢输胜]|获胜|领先|打平)|把 ?[\d:]+ ?化/u],
+  ['score', /比分|[赢输]了|[获战]胜|领先|[一二三四五]局/],
+  ['judgement', /^[^=]*[✓❌][^=]*$/],
+  ['reaction', /[A-Z][a-z]?[₂-₉2-9]|[A-Za-z₀-₉] +\d? ?[正负] /],
+  // 3m+2=8 has an unknown, and so has 3m+2m; 1m=100cm, 3m and 3 m are lengths.
+  [
+    'algebra',
+    /^(?!.*\d(?: ?(?:[kcdm]m[²³]?|kg|m[²³]|k?[NJWVΩ])| [mgtsh])(?![A-Za-z]))(?:.*(?:[+−×÷*]|\w-)|(?=.*=).*\d(?![\d.]| ?[A-Za-zΩ℃°%\p{Script=Han}]))/u,
+  ],
+]
+/** What could be a time isn't one where ratios are, but 8:05 is. */
+const RATIO = /(?<![\d:：])[1-9]\d*(?:[:：][1-9]\d*)+/g
 
-/** A table of signs as one pattern, with what is said for each of its groups. */
-export function readTable(table: string): { pattern: RegExp; said: readonly string[] } {
-  const rows = table
-    .trim()
-    .split('\n')
-    .slice(1)
-    .map((line) => {
-      const [left = '', sign = '', right = '', said = ''] = line.split(/ {2,}/)
-      const before = left === '.' ? '' : `(?<=(?:${cell(left, 'left')}) ?)`
-      const behind = right === '.' ? '' : `(?= ?(?:${cell(right, 'right')}))`
-      return { pattern: `(${before}${/^[\w…]+$/.test(sign) ? sign : `[${sign}]`}${behind})`, said }
+interface Row {
+  left: readonly string[]
+  right: readonly string[]
+  about: string
+  said: string
+}
+
+export function readTable(table: string): ReadonlyMap<string, readonly Row[]> {
+  const rows = new Map<string, Row[]>()
+  for (const line of table.trim().split('\n').slice(1)) {
+    const [signs = '', left = '', right = '', about = '', said = ''] = line.split(/ {2,}/)
+    const words = said.split(' ')
+    const cell = (names: string) => names.replace('any', '').split(' ')
+    ;(signs === '……' ? [signs] : [...signs]).forEach((sign, at) => {
+      const row = { left: cell(left), right: cell(right), about, said: words[at] ?? words[0]! }
+      rows.set(sign, [...(rows.get(sign) ?? []), row])
     })
-  const others = [`(?<=[${VALUE})）\\]]|\\p{Script=Han})[⁰¹²³⁴-⁹ᵐⁿˣ⁺⁻]+`, `[${[...SAID.keys()].join('')}]`]
-  return {
-    pattern: new RegExp([...rows.map(({ pattern }) => pattern), ...others].join('|'), 'gmu'),
-    said: rows.map(({ said }) => (said === 'silent' ? '' : said)),
   }
+  return rows
 }
 const ALL = readTable(SIGNS)
 
-function power(above: string): string {
-  if (/[⁺⁻]$/.test(above)) return ` ${above.slice(0, -1)} ${above.endsWith('⁺') ? '正' : '负'} `
-  if (above === '²') return '的平方'
-  if (above === '³') return '的立方'
-  return `的 ${saySigns(above.normalize('NFKC'))} 次方`
-}
+const edge = (kind: string): Token => ({ kinds: [kind], text: kind, gap: '', said: '' })
+const [START, END] = [edge('start'), edge('end')]
 
-export const saySigns = (text: string, { pattern, said } = ALL): string =>
-  text.replace(pattern, (sign: string, ...found: unknown[]) => {
-    const words = said.find((_, row) => found[row] !== undefined) ?? SAID.get(sign)
-    if (words === undefined) return power(sign)
-    // 直角∠C
-    return text.slice(0, found.at(-2) as number).endsWith(words) ? ' ' : ` ${words} `
-  })
+export function sayClause(clause: string, table = ALL): string {
+  const about = new Set(['any', ...ABOUT.filter(([, told]) => told.test(clause)).map(([topic]) => topic)])
+  if (!about.has('sum')) about.add('prose')
+  const tokens = cut(
+    about.has('ratio') ? clause.replace(RATIO, (ratio) => ratio.replace(/[:：]/g, '∶')) : clause,
+  )
+  return tokens
+    .map(({ text, gap, said }, at) => {
+      const left = tokens[at - 1] ?? START
+      const right = tokens[at + 1] ?? END
+      const row = table
+        .get(text)
+        ?.find(
+          (row) =>
+            about.has(row.about) &&
+            row.left.some((is) => left.kinds.includes(is) || left.text.endsWith(is)) &&
+            row.right.some((is) => right.kinds.includes(is) || right.text.startsWith(is)),
+        )
+      const word = row?.said ?? SAID.get(said)
+      if (word === undefined) return gap + said.replace('□', '空格')
+      if (word === text) return gap + text
+      // 直角三角形△ABC
+      return word === 'silent' || left.text.endsWith(word) ? ' ' : ` ${word} `
+    })
+    .join('')
+}

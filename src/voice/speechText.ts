@@ -3,10 +3,9 @@ import { decodeHtmlEntities } from '../../common/text/entities'
 import { replaceElements } from '../../common/text/markup'
 import { POWER, raised } from '../../common/text/raised'
 import { autoWrapLatex, splitMath } from '../formulas/math'
-import { sayText } from './speechClause'
 import { readEnglish } from './speechEnglish'
-import { sayFormula } from './speechFormula'
-import { holder } from './speechHeld'
+import { formulaInSigns } from './speechFormula'
+import { sayClause } from './speechSigns'
 import { markBlanks, unifySigns } from './speechUnify'
 
 const LONGEST = 600
@@ -55,6 +54,7 @@ const withoutMarkup = (text: string): string =>
       .replace(/^[ \t|:-]{3,}$/gm, '')
       .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, ''),
   )
+    .replace(/\*\*|~~|`/g, '')
     .replace(PINYIN, '')
     .replace(PHONETICS, '')
     // [课本](http://…)
@@ -63,12 +63,11 @@ const withoutMarkup = (text: string): string =>
     // > 提示, but not > 3
     .replace(/^[ \t]*>[ \t]?(?![\d=])/gm, '')
     // - 口算, - [x] 口算
-    .replace(/^[ \t\u3000]*[-*+•·▪‣◦][ \t]+(?:\[[ xX]\][ \t])?/gm, '')
+    .replace(/^[ \t\u3000]*(?:#+|[-*+•·▪‣◦])[ \t]+(?:\[[ xX]\][ \t])?/gm, '')
     // The cells of a table are parted by pauses.
     .replace(/^[ \t]*\|(?!.*\|[=<>+×-]\|).*\|.*\|[ \t]*$/gm, (line) =>
       /[^\s|:-]/.test(line) ? line.replaceAll('|', '，') : '',
     )
-    .replace(/\*\*|~~|`/g, '')
 
 const tidy = (text: string): string =>
   text
@@ -87,17 +86,16 @@ const tidy = (text: string): string =>
     .trim()
 
 export function toSpeechText(text: string | null | undefined): string {
-  const { hold, release } = holder()
   const plain = withoutBlocks((text ?? '').replace(/[\ue000-\uf8ff]/g, ''))
   const written = splitMath(autoWrapLatex(plain.slice(0, ENOUGH)))
     .map(({ math, text: piece, display }) => {
       if (!math) return piece
-      const said = sayFormula(piece, hold)
-      return display ? `，${said}，` : said
+      const plain = formulaInSigns(piece)
+      return display ? `，${plain}，` : plain
     })
     .join('')
-  const lines = readEnglish(unifySigns(decodeHtmlEntities(withoutMarkup(written))), hold)
-  const words = tidy(release(sayText(lines, hold)))
+  const lines = readEnglish(unifySigns(decodeHtmlEntities(withoutMarkup(written))))
+  const words = tidy(lines.replace(/[^，。；！？\n]+/g, (clause) => sayClause(clause)))
   if (!/[\p{L}\p{N}]/u.test(words)) return ''
   const isCut = words.length > LONGEST || plain.length > ENOUGH
   return isCut ? `${words.slice(0, LONGEST)}，后面内容请看屏幕。` : words

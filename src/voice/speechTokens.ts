@@ -1,0 +1,141 @@
+/** Cuts a clause into what it is made of. */
+import { sayUnit, UNIT } from './speechUnits'
+
+export interface Token {
+  /** What the signs beside it go by. */
+  kinds: readonly string[]
+  text: string
+  /** The blank before it. */
+  gap: string
+  said: string
+}
+
+const N = String.raw`\d+(?:,\d{3})*(?:\.\d+)?`
+const AMOUNT = `(${N}|□)`
+const HOUR = String.raw`(?:[01]?\d|2[0-4])`
+const HAN = String.raw`\p{Script=Han}`
+/** Behind any other word a number is negative: 或 -1 */
+const NOUN = `(?![或且和与到比及是为的得即则以去在当加减乘于作成填选之下么此果知])${HAN}`
+
+type Said = string | ((text: string) => string)
+const spelt: Said = (text) => text.replace(/[-—·]/g, ' ')
+
+/**
+ * The first that fits is taken, and said as it is written or as told there: $1 is what its brackets hold. A value can be
+ * calculated with, what is closed ends one, and what is open begins one.
+ */
+const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[] = [
+  // She has three cats.
+  ['english', '\ue000([^\ue001]*)\ue001', '$1'],
+  // 2024-05-01, 12-29的作业, 读/θ/
+  ['name', String.raw`\d{4}([-/.])\d\d?\1\d\d?(?!\d)|\d\d?-\d\d?(?=的作业)|/[^\s/]{0,9}θ[^\s/]{0,9}/`],
+  // 2026-09-22 ~ 09-28
+  ['name', String.raw`(?<=\d-\d\d ?[-–—~] ?)\d\d-\d\d`],
+  // 400-123-4567, 010-12345678
+  ['name', String.raw`(?:\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8})(?!\d)`, spelt],
+  // 图2-1, 歼-20, 加-es
+  [
+    'name',
+    String.raw`(?<=(?:[图表例]|门牌号) ?)\d+-\d+(?!\d| ?=)|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s(?![a-z])`,
+    spelt,
+  ],
+  // a-p-p-l-e, b-à, h-e → he, s-t图
+  [
+    'name',
+    String.raw`(?<![\w-])(?:(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)|[a-z]{1,2}-(?:[a-zü]-)?[a-z]?[à-öø-ǜ][a-z]{0,2}|[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→]))`,
+    spelt,
+  ],
+  // 得分：85/100
+  [
+    'name',
+    String.raw`(?<=[得总]分[是为:： ]{0,3}|[得考]了? ?)(\d+)/(1\d0)(?: ?分)?(?! ?=)`,
+    '$1 分，满分 $2',
+  ],
+  // 物镜40×
+  ['name', String.raw`(?<=镜 ?)(\d+) ?×`, '$1 倍'],
+  // (1) -3+5, but not ①-②
+  ['name', String.raw`(?<=^ ?)(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
+  ['time', String.raw`${HOUR}:[0-5]\d(?::[0-5]\d)?(?!\d|[:：.]\d| ?[×÷])`],
+  // 8：30, but not 方法1：24+5=29
+  [
+    'time',
+    String.raw`${HOUR}：[0-5]\d(?!\d|[:：.]\d| ?[+×÷=]| ?- ?\d+ ?=)`,
+    (time) => time.replace('：', ':'),
+  ],
+  ['value number', `${AMOUNT} ?%|([a-z])%`, ' 百分之 $1$2'],
+  ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
+  ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
+  ['value number', String.raw`\$ ?(${N})|(${N})\$`, ' $1$2 美元'],
+  // 第3题, 5页
+  [
+    'value number place',
+    String.raw`(?:第|P|(?:公元)?前) ?${N}|${N}(?= ?[年月日号页题课章节班])|[①-⑳](?=(?: ?[-–—] ?[①-⑳])? ?题)|[(（]\d+[)）](?= ?题)`,
+  ],
+  [
+    'value number sum',
+    String.raw`\d+/\d+`,
+    // 3/4 is a part of something, 24/6 a division.
+    (fraction) => {
+      const [above, below] = fraction.split('/').map(Number) as [number, number]
+      return above > below && below > 1 && above % below === 0 ? `${above} 除以 ${below}` : fraction
+    },
+  ],
+  // 方法1：24×5
+  ['value number sum', String.raw`${N}(?= ?(?:[+×÷−]|- ?\d|[a-z(（]|分之))`],
+  ['value number', N],
+  ['value unit', UNIT, sayUnit],
+  ['value', '(?:sin|cos|tan|lim|ln|lg)(?![a-wyz])'],
+  // x, 3ab
+  ['value letters unknown', String.raw`(?:(?<=\d)[a-z]+|(?<![A-Za-z])[a-z])(?![A-Za-z])[₀-₉]*`],
+  ['english', String.raw`[A-Za-z]*[aeiou][a-z]*(?<=[A-Za-z]{3})(?![A-Za-z\d₀-₉])`],
+  // AB, H₂O, ōng
+  ['letters', String.raw`[A-Za-zà-öø-ǜ][A-Za-zà-öø-ǜ\d₀-₉]*`],
+  // 甲:乙=3:4
+  ['side', String.raw`${HAN}+(?= ?(?:= ?\d+ ?[:：∶] ?\d|[:：] ?${HAN}+ ?= ?\d+ ?[:：∶] ?\d+ ?[:：∶]))`],
+  // 20元, 5 平方米
+  ['value count', String.raw`(?<=[\d²³] ?)(?:${NOUN}){1,4}(?!${HAN})`],
+  // 数学 - 60分钟
+  ['title', `${HAN}+(?= [-–—] )`],
+  // 系数 -5
+  ['word', String.raw`${HAN}+(?= [-−+]\S)`],
+  ['noun', `${HAN}*${NOUN}(?!${HAN})`],
+  ['word', `${HAN}+`],
+  ['closed', '[)）\\]】⟩°′″℃²³₀-₉]'],
+  ['open', '[(（[【⟨√∛∜∠⊙]'],
+  ['value', '[△▱○□☆★∞①-⑳\u0370-\u03ff]'],
+  ['sign', '……|[^]'],
+]
+const READY = KINDS.map(([kinds, pattern, said]) => ({
+  kinds: kinds.split(' '),
+  pattern: new RegExp(pattern, 'uy'),
+  said,
+}))
+
+export function cut(clause: string): Token[] {
+  const tokens: Token[] = []
+  let last = Infinity
+  for (let at = 0; at < clause.length;) {
+    const gap = clause[at] === ' ' ? ' ' : ''
+    at += gap.length
+    for (const { kinds, pattern, said } of READY) {
+      pattern.lastIndex = at
+      const found = pattern.exec(clause)
+      if (!found) continue
+      const text = found[0]
+      const value = kinds.includes('number') ? Number(text.replace(/[^\d./]/g, '')) : last
+      tokens.push({
+        kinds: value > last ? [...kinds, 'larger'] : kinds,
+        text,
+        gap,
+        said:
+          typeof said === 'function'
+            ? said(text)
+            : (said?.replace(/\$(\d)/g, (_, group: string) => found[Number(group)] ?? '') ?? text),
+      })
+      last = value
+      at += text.length
+      break
+    }
+  }
+  return tokens
+}
