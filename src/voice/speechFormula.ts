@@ -5,17 +5,17 @@ import { raised } from '../../common/text/raised'
 /** What is written in several ways, or said in another order than it is written. */
 const COMMANDS: readonly (readonly [RegExp, string])[] = [
   // 2^(n-1)
-  [/\^\s*\(((?:[^()]|\([^()]*\))*)\)/g, '^{$1}'],
+  [/\^\(([^()]*)\)/g, '^{$1}'],
   // C_n^2
-  [/(?<![A-Za-z])([CA]\}?)\s*_\s*(\{[^{}]*\}|\w)\s*\^\s*(\{[^{}+-]*\}|\w)/g, '$1 $2 $3 '],
+  [/(?<![A-Za-z])([CA])_(\{\w+\}|\w)\^(\{\w+\}|\w)/g, '$1 $2 $3 '],
   // \log_28, \log_{\frac12}x
-  [/\\log\s*_(\{(?:[^{}]|\{[^{}]*\})*\}|\w)\s*(\d+|\w|\([^()]*\))/g, '以 $1 为底 $2 的对数'],
+  [/\\log_(\w|\{(?:[^{}]|\{[^{}]*\})*\})\s*(\d+|\w|\([^()]*\))/g, '以 $1 为底 $2 的对数'],
   // An arc
   [/\\overset\s*\{\s*\\frown\s*\}/g, '\\widehat'],
   // 0.1\overline{6}
   [/\\overline\s*\{(\d+)\}/g, '$1，$1 循环'],
   // \sum_{i=1}^n
-  [/(\\(?:sum|prod|int))(?:\\limits)?\s*_(\{[^{}]*\}|\w)\s*\^(\{[^{}]*\}|\w)/g, '$1 从 $2 到 $3，'],
+  [/(\\(?:sum|prod|int))(?:\\limits)?_(\{[^{}]*\}|\w)\^(\{[^{}]*\}|\w)/g, '$1 从 $2 到 $3，'],
 ]
 
 /** Signs that are markup or mean several things outside of formulas. */
@@ -50,6 +50,5 @@ export function formulaInSigns(tex: string): string {
     .replace(/(?<! )!/g, ' 的阶乘')
     .replace(/\s*([/·]\(?)\s*|\s(?=-)/g, '$1')
     .replace(/[-–+>*:'|]/g, (sign) => SIGNS[sign]!)
-    .replace(/(?<!\p{Script=Han})\/(?!\d)|(?<![\d\p{Script=Han}])\//gu, '÷')
   return ` ${plain} `
 }

@@ -43,6 +43,9 @@ sign   left                              right                          about   
 +-−×÷=<>  “ " 、 和 或 填 上 算 成 成了     ” " 、 和 或 ： end            any        加号 减号 减号 乘号 除号 等于号 小于号 大于号  “+”
 ×      any                               value open − - …… 百分         any        乘         ×4
 ×      value letters noun word closed    noun word letters              any        乘         长×宽
+✅❌   ：                                对 错 正确                     any        silent     判定：❌错误
+✅❌   any                               第                             any        对 错      ✅第一题
+✅❌   start .                           noun word                      any        silent     ✅先读题
 ✅     noun word                         any                            any        silent     完成✅
 ☆★     any                               any                            prose      silent     ★★★
 *      value letters noun closed         value letters noun open        sum        乘         S=长*宽
@@ -66,21 +69,18 @@ mgtsh  number                            any                            algebra 
 const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   ['sum', /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[a-z\d)] ?\+ ?[a-z\d(]|等于|不够减|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
   // 6:10可以写成3:5, 12 : 18, AB:CD
-  ['ratio', /(?<![\d:])\d+(?::\d(?![\d:])| : \d)|[A-Z₀-₉]:[A-Z△]|\b[a-z]:[a-z]\b/],
-  // x : 4 = 3 : 8, 12:18=2/3, but not 18:45=下午6:45
+  ['ratio', /\d:\d(?![\d:])| : \d|[A-Z₀-₉]:[A-Z△]|\b[a-z]:[a-z]\b/],
+  // x:4=3:8, 12:18=2/3, but not 18:45=下午6:45
   ['ratio', /[:：] ?[^-+−×÷=\s]{1,9} ?= ?[^-+−=\s\p{Script=Han}]{1,9} ?[:：/÷]/u],
   // 12:18 的比值, 面积比就是 9:16, but not 比 9:30 早
   ['ratio', /比[例值分]|之比|最简[整比]|(?:比(?:就?是|等于|为)?|化简|按) ?\d(?!.*[早晚])/],
   // 糖水是1:10, 21:18 赢了, 把 12:18 化简
-  ['ratio', /(?:兑\p{Script=Han}{1,4}|[盐糖]水是?) ?\d|\d ?(?:[赢输胜]|获胜|领先|打平)|把 ?[\d:]+ ?化/u],
+  ['ratio', /(?:兑\p{Script=Han}{1,4}|[盐糖]水是?) ?\d|\d ?[赢输胜获领]|把 ?[\d:]+ ?化/u],
   ['score', /比分|[赢输]了|[获战]胜|领先|[一二三四五]局/],
   ['judgement', /^[^=]*[✓❌][^=]*$/],
   ['reaction', /[A-Z][a-z]?[₂-₉2-9]|[A-Za-z₀-₉] +\d? ?[正负] /],
   // 3m+2=8 has an unknown, and so has 3m+2m; 1m=100cm, 3m and 3 m are lengths.
-  [
-    'algebra',
-    /^(?!.*\d(?: ?(?:[kcdm]m[²³]?|kg|m[²³]|k?[NJWVΩ])| [mgtsh])(?![A-Za-z]))(?:.*(?:[+−×÷*]|\w-)|(?=.*=).*\d(?![\d.]| ?[A-Za-zΩ℃°%\p{Script=Han}]))/u,
-  ],
+  ['algebra', /^(?!.*\d(?: ?(?:[kcdm]m|kg|m[²³]|[NJWVΩ])| [mgtsh]\b)).*(?:[+−×÷*]|\w-|=.*\d$)/],
 ]
 /** What could be a time isn't one where ratios are, but 8:05 is. */
 const RATIO = /(?<![\d:：])[1-9]\d*(?:[:：][1-9]\d*)+/g

@@ -28,49 +28,34 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // She has three cats.
   ['english', '\ue000([^\ue001]*)\ue001', '$1'],
   // 2024-05-01, 12-29的作业, 读/θ/
-  ['name', String.raw`\d{4}([-/.])\d\d?\1\d\d?(?!\d)|\d\d?-\d\d?(?=的作业)|/[^\s/]{0,9}θ[^\s/]{0,9}/`],
-  // 2026-09-22 ~ 09-28
-  ['name', String.raw`(?<=\d-\d\d ?[-–—~] ?)\d\d-\d\d`],
+  ['name', String.raw`\d{4}([-/.])\d\d?\1\d\d?|\d\d?-\d\d?(?=的作业)|/[^\s/]{0,9}θ[^\s/]{0,9}/`],
   // 400-123-4567, 010-12345678
-  ['name', String.raw`(?:\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8})(?!\d)`, spelt],
+  ['name', String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, spelt],
   // 图2-1, 歼-20, 加-es
-  [
-    'name',
-    String.raw`(?<=(?:[图表例]|门牌号) ?)\d+-\d+(?!\d| ?=)|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s(?![a-z])`,
-    spelt,
-  ],
-  // a-p-p-l-e, b-à, h-e → he, s-t图
-  [
-    'name',
-    String.raw`(?<![\w-])(?:(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)|[a-z]{1,2}-(?:[a-zü]-)?[a-z]?[à-öø-ǜ][a-z]{0,2}|[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→]))`,
-    spelt,
-  ],
+  ['name', String.raw`(?<=[图表] ?)\d+-\d+|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b`, spelt],
+  // a-p-p-l-e
+  ['name', String.raw`(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
+  // b-à, g-u-ā, h-e → he, s-t图
+  ['name', String.raw`[a-z-]{1,4}-[a-z]?[à-öø-ǜ][a-z]{0,2}|[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→])`, spelt],
   // 得分：85/100
-  [
-    'name',
-    String.raw`(?<=[得总]分[是为:： ]{0,3}|[得考]了? ?)(\d+)/(1\d0)(?: ?分)?(?! ?=)`,
-    '$1 分，满分 $2',
-  ],
+  ['name', String.raw`(?<=[得总]分[是为:： ]{0,3}|[得考]了? ?)(\d+)/(1\d0)(?: ?分)?`, '$1 分，满分 $2'],
   // 物镜40×
   ['name', String.raw`(?<=镜 ?)(\d+) ?×`, '$1 倍'],
   // (1) -3+5, but not ①-②
   ['name', String.raw`(?<=^ ?)(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
-  ['time', String.raw`${HOUR}:[0-5]\d(?::[0-5]\d)?(?!\d|[:：.]\d| ?[×÷])`],
+  ['time', String.raw`${HOUR}:[0-5]\d(?::[0-5]\d)?(?!\d)`],
   // 8：30, but not 方法1：24+5=29
   [
     'time',
-    String.raw`${HOUR}：[0-5]\d(?!\d|[:：.]\d| ?[+×÷=]| ?- ?\d+ ?=)`,
+    String.raw`${HOUR}：[0-5]\d(?!\d|[:：.]\d| ?[+×÷]| ?- ?\d+ ?=)`,
     (time) => time.replace('：', ':'),
   ],
   ['value number', `${AMOUNT} ?%|([a-z])%`, ' 百分之 $1$2'],
   ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
   ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
   ['value number', String.raw`\$ ?(${N})|(${N})\$`, ' $1$2 美元'],
-  // 第3题, 5页
-  [
-    'value number place',
-    String.raw`(?:第|P|(?:公元)?前) ?${N}|${N}(?= ?[年月日号页题课章节班])|[①-⑳](?=(?: ?[-–—] ?[①-⑳])? ?题)|[(（]\d+[)）](?= ?题)`,
-  ],
+  // 第3题, P15, 前479, (3)题
+  ['value number place', String.raw`(?:第|P|(?:公元)?前) ?${N}|(?:[①-⑳]|[(（]\d+[)）])(?= ?题)`],
   [
     'value number sum',
     String.raw`\d+/\d+`,
@@ -86,23 +71,24 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['value unit', UNIT, sayUnit],
   ['value', '(?:sin|cos|tan|lim|ln|lg)(?![a-wyz])'],
   // x, 3ab
-  ['value letters unknown', String.raw`(?:(?<=\d)[a-z]+|(?<![A-Za-z])[a-z])(?![A-Za-z])[₀-₉]*`],
-  ['english', String.raw`[A-Za-z]*[aeiou][a-z]*(?<=[A-Za-z]{3})(?![A-Za-z\d₀-₉])`],
+  ['value letters unknown', String.raw`(?:(?<=\d)[a-z]+|[a-z])(?![A-Za-z])[₀-₉]*`],
+  ['english', String.raw`(?=[A-Za-z]{3})[A-Za-z]*[aeiou][a-z]*`],
   // AB, H₂O, ōng
   ['letters', String.raw`[A-Za-zà-öø-ǜ][A-Za-zà-öø-ǜ\d₀-₉]*`],
   // 甲:乙=3:4
   ['side', String.raw`${HAN}+(?= ?(?:= ?\d+ ?[:：∶] ?\d|[:：] ?${HAN}+ ?= ?\d+ ?[:：∶] ?\d+ ?[:：∶]))`],
   // 20元, 5 平方米
-  ['value count', String.raw`(?<=[\d²³] ?)(?:${NOUN}){1,4}(?!${HAN})`],
+  ['value count', String.raw`(?<=[\d²³] ?)(?:${NOUN}){1,4}`],
   // 数学 - 60分钟
   ['title', `${HAN}+(?= [-–—] )`],
   // 系数 -5
   ['word', String.raw`${HAN}+(?= [-−+]\S)`],
   ['noun', `${HAN}*${NOUN}(?!${HAN})`],
   ['word', `${HAN}+`],
+  ['value closed', '[①-⑳]'],
   ['closed', '[)）\\]】⟩°′″℃²³₀-₉]'],
   ['open', '[(（[【⟨√∛∜∠⊙]'],
-  ['value', '[△▱○□☆★∞①-⑳\u0370-\u03ff]'],
+  ['value', '[△▱○□☆★∞\u0370-\u03ff]'],
   ['sign', '……|[^]'],
 ]
 const READY = KINDS.map(([kinds, pattern, said]) => ({

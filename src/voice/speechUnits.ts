@@ -7,15 +7,15 @@ const BASIC = table(
   'm:米 g:克 t:吨 s:秒 h:小时 min:分钟 L:升 l:升 N:牛 J:焦 W:瓦 Wh:瓦时 V:伏 A:安 Ω:欧 Pa:帕 Hz:赫 mol:摩尔 cal:卡 eV:电子伏 B: dB:分贝 ℃:摄氏度',
 )
 const ONE = '(?:min|mol|dB|eV|k?cal|[khM]?(?:Pa|Hz)|[kM](?:Wh?|[ΩB])|[kdcmμn]?[mgLlsNJWVAΩ]|[ht℃])'
-const MADE = `${ONE}[²³]?(?:[·⋅]${ONE})?(?:[/÷]\\(?${ONE}[²³]?(?:[·⋅×*]${ONE}\\))?)?`
+const MADE = `${ONE}[²³]?(?:·${ONE})?(?:/\\(?${ONE}[²³]?(?:[·*]${ONE}\\))?)?`
 /** These mean nothing else, even where no number stands before them: 单位是 cm² */
-const SURE = '(?:k?m[/÷](?:h|s²?)|k?g[/÷][cd]?m³|[kcdm]?m[²³])'
+const SURE = '(?:k?m/(?:h|s²?)|k?g/[cd]?m³|[kcdm]?m[²³])'
 
 export const UNIT = [
   // 5 cm, 元/kg
   `(?<=(?:\\d[²³]?|[□万亿]|次方|多少|元/) ?)${MADE}`,
   // x cm, (x+10) km/h
-  `(?<=[a-z] |[)）] ?)(?:km[/÷]h|m[/÷]s|[kcdm]m[²³]?|kg|m[Ll])`,
+  `(?<=[a-z] |[)）] ?)(?:k?m/[hs]|[kcdm]m[²³]?|kg|m[Ll])`,
   // （单位：m）
   `(?<=(?<![A-Za-z])[(（：] ?)(?:[kcdm]?[mgL]|[sht℃])(?=[)）])`,
   `(?<![A-Za-z\\d])${SURE}`,
@@ -33,7 +33,7 @@ export const sayUnit = (made: string): string =>
       const [square, cubic] = unit === 's' ? ['二次方', '三次方'] : ['平方', '立方']
       return (power === '²' ? square : cubic) + nameOf(unit)
     })
-    .replace(/[/÷]/, '每')
-    .replace(/[()·⋅×*]/g, '')
+    .replace('/', '每')
+    .replace(/[()·*]/g, '')
     // kW·h
     .replace(/(?<=[瓦安])小时/, '时')
