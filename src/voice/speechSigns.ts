@@ -46,7 +46,7 @@ sign   left                              right                          about   
 ✅❌   ：                                对 错 正确                     any        silent     判定：❌错误
 ✅❌   any                               第                             any        对 错      ✅第一题
 ✅❌   start .                           noun word                      any        silent     ✅先读题
-✅     noun word                         any                            any        silent     完成✅
+✅     成 了 好 点                       any                            any        silent     完成✅
 ☆★     any                               any                            prose      silent     ★★★
 *      value letters noun closed         value letters noun open        sum        乘         S=长*宽
 /      count 米 元 克                    noun word unit                 any        每         12元/盒

@@ -83,9 +83,11 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['title', `${HAN}+(?= [-–—] )`],
   // 系数 -5
   ['word', String.raw`${HAN}+(?= [-−+]\S)`],
-  ['noun', `${HAN}*${NOUN}(?!${HAN})`],
+  ['noun', `${HAN}*${NOUN}(?!${HAN}|\d)`],
   ['word', `${HAN}+`],
   ['value closed', '[①-⑳]'],
+  // Between numbers it stands for a sign: -2○-5
+  ['sign', String.raw`(?<=\d ?)○`],
   ['closed', '[)）\\]】⟩°′″℃²³₀-₉]'],
   ['open', '[(（[【⟨√∛∜∠⊙]'],
   ['value', '[△▱○□☆★∞\u0370-\u03ff]'],
