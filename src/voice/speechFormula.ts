@@ -36,7 +36,7 @@ export function formulaInSigns(tex: string): string {
     COMMANDS.reduce((changed, [written, said]) => changed.replace(written, said), tex.slice(0, 2000)),
     {
       frac: (above, below) => ` ${below} 分之 ${above} `,
-      sqrt: (of, degree) => ` ${degree && `${degree} 次`}根号下 ${of}`,
+      sqrt: (of, degree) => `${degree && ` ${degree} 次`}⎷${of}`,
       power: (above) => (/^[-−]?\d+$/.test(above) ? raised(above) : `的 ${above} 次方`),
       vec: vector,
       overrightarrow: vector,
@@ -46,9 +46,9 @@ export function formulaInSigns(tex: string): string {
   )
   if (/^\d\d?:[0-5]\d$/.test(text)) return text
   const plain = text
-    .replace(/_{2,}/g, '□')
+    .replace(/\(?_{2,}\)?/g, '□')
     .replace(/(?<! )!/g, ' 的阶乘')
-    .replace(/\s*([/·]\(?)\s*|\s(?=-)/g, '$1')
+    .replace(/\s*(\/\(?|[-·])\s*/g, '$1')
     .replace(/[-–+>*:'|]/g, (sign) => SIGNS[sign]!)
   return ` ${plain} `
 }

@@ -42,7 +42,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // 物镜40×
   ['name', String.raw`(?<=镜 ?)(\d+) ?×`, '$1 倍'],
   // (1) -3+5, but not ①-②
-  ['name', String.raw`(?<=^ ?)(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
+  ['name', String.raw`(?<=^\s{0,2})(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
   ['time', String.raw`${HOUR}:[0-5]\d(?::[0-5]\d)?(?!\d)`],
   // 8：30, but not 方法1：24+5=29
   [
@@ -89,7 +89,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // Between numbers it stands for a sign: -2○-5
   ['sign', String.raw`(?<=\d ?)○`],
   ['closed', '[)）\\]】⟩°′″℃²³₀-₉]'],
-  ['open', '[(（[【⟨√∛∜∠⊙]'],
+  ['open', '[(（[【⟨√⎷∛∜∠⊙]'],
   ['value', '[△▱○□☆★∞\u0370-\u03ff]'],
   ['sign', '……|[^]'],
 ]
