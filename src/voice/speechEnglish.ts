@@ -61,6 +61,7 @@ function isEnglish(text: string): boolean {
 
 /** Only the English parts are read in English; "第3题：She has 3 cats" has both kinds of numbers. */
 export const readEnglish = (text: string): string =>
-  text.replace(/(?:[\d+=](?!\d{0,9} ?\p{Script=Han})|[^\d+=\p{Script=Han}，。！？；：、✓✗✅❌\n])+/gu, (part) =>
-    isEnglish(part) ? `\ue000${englishToSpeech(part)}\ue001` : part,
+  text.replace(
+    /(?:[\d+=](?!\d{0,9} ?\p{Script=Han})|[^\d+=\p{Script=Han}，。！？；：、✓✗✅❌\n])+/gu,
+    (part) => (isEnglish(part) ? `\ue000${englishToSpeech(part)}\ue001` : part),
   )

@@ -1,6 +1,5 @@
 /** Writes formulas in plain signs, so that they are said as what is typed. */
 import { inPlainSigns } from '../../common/formulas/inPlainSigns'
-import { raised } from '../../common/text/raised'
 
 /** What is written in several ways, or said in another order than it is written. */
 const COMMANDS: readonly (readonly [RegExp, string])[] = [
@@ -37,7 +36,7 @@ export function formulaInSigns(tex: string): string {
     {
       frac: (above, below) => ` ${below} 分之 ${above} `,
       sqrt: (of, degree) => `${degree && ` ${degree} 次`}⎷${of}`,
-      power: (above) => (/^[-−]?\d+$/.test(above) ? raised(above) : `的 ${above} 次方`),
+      power: (above) => `的 ${above} 次方`,
       vec: vector,
       overrightarrow: vector,
       widehat: (letters) => `弧 ${letters}`,
@@ -45,10 +44,10 @@ export function formulaInSigns(tex: string): string {
     },
   )
   if (/^\d\d?:[0-5]\d$/.test(text)) return text
-  const plain = text
+  const signs = text
     .replace(/\(?_{2,}\)?/g, '□')
     .replace(/(?<! )!/g, ' 的阶乘')
     .replace(/\s*(\/\(?|[-·])\s*/g, '$1')
     .replace(/[-–+>*:'|]/g, (sign) => SIGNS[sign]!)
-  return ` ${plain} `
+  return ` ${signs} `
 }

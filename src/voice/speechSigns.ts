@@ -1,4 +1,4 @@
-/** Says the signs of a clause by what stands beside them and by what the clause is about. */
+/** Says a clause: it is cut into tokens, and each sign is said by its neighbours and by what the clause is about. */
 import { cut, type Token } from './speechTokens'
 
 /** What is said for a sign wherever it stands, with the signs that are said so. */

@@ -43,8 +43,9 @@ const withoutBlocks = (text: string): string =>
 /** How a word is said stands behind it for the eye: 妈(mā), but not 读作(mā) */
 const PINYIN =
   /(?<=\p{Script=Han}(?<![读念][音作成为是]?|[注拼读]音[是为]?))[(（][a-zü]{0,4}[āáǎàēéěèīíǐìōóǒòūúǔùǖǘǚǜ][a-z]{0,3}[)）]/gu
-/** apple /ˈæpl/ */
-const PHONETICS = /(?<=[A-Za-z]{2} ?)\/(?=[^/\n]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\n]{2,24}\//g
+/** apple /ˈæpl/, apple [ˈæpl], bed /bed/ */
+const PHONETICS =
+  /(?<=[A-Za-z]{2} ?)[/[](?=[^/\n]{0,20}[ˈˌəɪʊʌɒɔːθðʃʒŋɑɜæɡ])[^/\n]{2,24}[/\]]|(?<=[a-z]{2} )\/[a-z]{2,9}\//g
 
 const withoutMarkup = (text: string): string =>
   markBlanks(
@@ -90,8 +91,8 @@ export function toSpeechText(text: string | null | undefined): string {
   const written = splitMath(autoWrapLatex(plain.slice(0, ENOUGH)))
     .map(({ math, text: piece, display }) => {
       if (!math) return piece
-      const plain = formulaInSigns(piece)
-      return display ? `，${plain}，` : plain
+      const signs = formulaInSigns(piece)
+      return display ? `，${signs}，` : signs
     })
     .join('')
   const lines = readEnglish(unifySigns(decodeHtmlEntities(withoutMarkup(written))))
