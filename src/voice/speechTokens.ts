@@ -83,7 +83,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['title', `${HAN}+(?= [-–—] )`],
   // 系数 -5
   ['word', String.raw`${HAN}+(?= [-−+]\S)`],
-  ['noun', `${HAN}*${NOUN}(?!${HAN}|\d)`],
+  ['noun', String.raw`${HAN}*${NOUN}(?!${HAN}| ?\d)`],
   ['word', `${HAN}+`],
   ['value closed', '[①-⑳]'],
   // Between numbers it stands for a sign: -2○-5
