@@ -97,6 +97,7 @@ export function readTable(table: string): ReadonlyMap<string, readonly Row[]> {
   for (const line of table.trim().split('\n').slice(1)) {
     const [signs = '', left = '', right = '', about = '', said = ''] = line.split(/ {2,}/)
     const words = said.split(' ')
+    // Any text begins and ends with nothing.
     const cell = (names: string) => names.replace('any', '').split(' ')
     ;(signs === '……' ? [signs] : [...signs]).forEach((sign, at) => {
       const row = { left: cell(left), right: cell(right), about, said: words[at] ?? words[0]! }
@@ -129,6 +130,7 @@ export function sayClause(clause: string, table = ALL): string {
             row.right.some((is) => right.kinds.includes(is) || right.text.startsWith(is)),
         )
       const word = row?.said ?? SAID.get(said)
+      // □%
       if (word === undefined) return gap + said.replace('□', '空格')
       if (word === text) return gap + text
       // 直角三角形△ABC

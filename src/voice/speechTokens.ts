@@ -21,8 +21,8 @@ type Said = string | ((text: string) => string)
 const spelt: Said = (text) => text.replace(/[-—·]/g, ' ')
 
 /**
- * The first that fits is taken, and said as it is written or as told there: $1 is what its brackets hold. A value can be
- * calculated with, what is closed ends one, and what is open begins one.
+ * The first that fits is taken, and said as it is written or as told there: $1 is what its brackets hold. Whoever reads
+ * the table of signs goes by the kinds: a value can be calculated with, what is closed ends one, what is open begins one.
  */
 const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[] = [
   // She has three cats.
@@ -101,6 +101,7 @@ const READY = KINDS.map(([kinds, pattern, said]) => ({
 
 export function cut(clause: string): Token[] {
   const tokens: Token[] = []
+  /** Up to a larger number it is a range, down to a smaller one a difference. */
   let last = Infinity
   for (let at = 0; at < clause.length;) {
     const gap = clause[at] === ' ' ? ' ' : ''
