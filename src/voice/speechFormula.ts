@@ -19,8 +19,8 @@ const COMMANDS: readonly (readonly [RegExp, string])[] = [
 
 /** Signs that are markup or mean several things outside of formulas. */
 const SIGNS: Readonly<Record<string, string>> = {
-  '-': '−',
-  '–': '−',
+  '-': '﹣',
+  '–': '﹣',
   '+': '＋',
   '>': '＞',
   '*': '×',

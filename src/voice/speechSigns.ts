@@ -57,7 +57,6 @@ sign   left                              right                          about   
 :：    any                               side                           any        比         甲:乙=3:4
 :：    number □                          number □                       any        比         1:5000
 :：    value letters closed              value letters open             ratio      比         x:4=3:8
-:      noun                              noun letters                   ratio      比         比例尺=图上距离:实际距离
 →      unknown                           number ∞ - +                   any        趋近于     x→0
 →      any                               any                            reaction   生成       C+O₂→CO₂
 ↑↓     letters number closed             any                            any        气体 沉淀  H₂↑
@@ -68,10 +67,10 @@ mgtsh  number                            any                            algebra 
 /** What a clause is about is told by its words and signs. */
 const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   ['sum', /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[\w)] ?\+ ?[\w(]|等于|不够减|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
-  // 6:10可以写成3:5, 12 : 18, AB:CD
-  ['ratio', /\d:\d(?![\d:])| : \d|[A-Z₀-₉]:[A-Z△]|\b[a-z]:[a-z]\b/],
+  // 6:10可以写成3:5, AB:CD
+  ['ratio', /\d:\d(?![\d:])|[A-Z₀-₉]:[A-Z△]|\b[a-z]:[a-z]\b/],
   // x:4=3:8, 12:18=2/3, but not 18:45=下午6:45
-  ['ratio', /[:：] ?[^-+−×÷=\s]{1,9} ?= ?[^-+−=\s\p{Script=Han}]{1,9} ?[:：/÷]/u],
+  ['ratio', /[:：][^-+−×÷=\s]{1,9} ?= ?(?:[^-+−=\s\p{Script=Han}]{1,9}[:：]|\d+[/÷])/u],
   // 12:18 的比值, 面积比就是 9:16, but not 比 9:30 早
   ['ratio', /比[例值分]|之比|最简[整比]|(?:比(?:就?是|等于|为)?|化简|按) ?\d(?!.*[早晚])/],
   // 糖水是1:10, 21:18 赢了, 把 12:18 化简

@@ -34,9 +34,9 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // 图2-1, 歼-20, 加-es
   ['name', String.raw`(?<=[图表] ?)\d+-\d+|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b`, spelt],
   // a-p-p-l-e
-  ['name', String.raw`(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
+  ['name', String.raw`(?<!-)(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
   // b-à, g-u-ā, h-e → he, s-t图
-  ['name', String.raw`[a-z-]{1,4}-[a-z]?[à-öø-ǜ][a-z]{0,2}|[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→])`, spelt],
+  ['name', String.raw`[a-z-]{1,4}-[a-z]?[à-öø-ɏ][a-z]{0,2}|[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→])`, spelt],
   // 得分：85/100
   ['name', String.raw`(?<=[得总]分[是为:： ]{0,3}|[得考]了? ?)(\d+)/(1\d0)(?: ?分)?`, '$1 分，满分 $2'],
   // 物镜40×
@@ -74,13 +74,13 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['value letters unknown', String.raw`(?:(?<=\d)[a-z]+|[a-z])(?![A-Za-z])[₀-₉]*`],
   ['english', String.raw`(?=[A-Za-z]{3})[A-Za-z]*[aeiou][a-z]*`],
   // AB, H₂O, ōng
-  ['letters', String.raw`[A-Za-zà-öø-ǜ][A-Za-zà-öø-ǜ\d₀-₉]*`],
+  ['letters', String.raw`[A-Za-zà-öø-ɏ][A-Za-zà-öø-ɏ\d₀-₉]*`],
   // 甲:乙=3:4
   ['side', String.raw`${HAN}+(?= ?(?:= ?\d+ ?[:：∶] ?\d|[:：] ?${HAN}+ ?= ?\d+ ?[:：∶] ?\d+ ?[:：∶]))`],
   // 20元, 5 平方米
   ['value count', String.raw`(?<=[\d²³] ?)(?:${NOUN}){1,4}`],
   // 数学 - 60分钟
-  ['title', `${HAN}+(?= [-–—] )`],
+  ['title', `${HAN}*${NOUN}(?= [-–—] )`],
   // 系数 -5
   ['word', String.raw`${HAN}+(?= [-−+]\S)`],
   ['noun', String.raw`${HAN}*${NOUN}(?!${HAN}| ?\d)`],
