@@ -79,7 +79,7 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   ['judgement', /^[^=]*[✓❌][^=]*$/],
   ['reaction', /[A-Z][a-z]?[₂-₉2-9]|[A-Za-z₀-₉] +\d? ?[正负] /],
   // 3m+2=8 has an unknown, and so has 3m+2m; 1m=100cm, 3m and 3 m are lengths.
-  ['algebra', /^(?!.*\d(?: ?(?:[kcdm]m|kg|m[²³]|[NJWVΩ])| [mgtsh]\b)).*(?:[+−×÷*]|\w-|=.*\d$)/],
+  ['algebra', /^(?!.*\d(?: ?(?:[kcdm]m|kg|m[²³]|[NJWVΩ])| [mgtsh]\b)).*(?:[+−×÷*·]|\w-|=.*\d$)/],
 ]
 /** What could be a time isn't one where ratios are, but 8:05 is. */
 const RATIO = /(?<![\d:：])[1-9]\d*(?:[:：][1-9]\d*)+/g
