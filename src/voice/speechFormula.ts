@@ -49,6 +49,6 @@ export function formulaInSigns(tex: string): string {
     .replace(/(?<! )!/g, ' 的阶乘')
     .replace(/\s*(\/\(?|[-·])\s*/g, '$1')
     .replace(/[-–+>*:'|]/g, (sign) => SIGNS[sign]!)
-  // Other blanks than those around a typed colon, which make it a ratio: 先求 $x$: $x=3$
+  // Typed blanks around a colon can make it a ratio; these don't: 先求 $x$: $x=3$
   return `\u00a0${signs}\u00a0`
 }
