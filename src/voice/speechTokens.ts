@@ -28,7 +28,10 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // She has three cats.
   ['english', '\ue000([^\ue001]*)\ue001', '$1'],
   // 2024-05-01, 12-29的作业, 读/θ/
-  ['name', String.raw`\d{4}([-/.])\d\d?\1\d\d?|\d\d?-\d\d?(?=的作业)|/[^\s/]{0,9}θ[^\s/]{0,9}/`],
+  [
+    'name',
+    String.raw`\d{4}(?:-\d\d?-|/\d\d?/|\.\d\d?\.)\d\d?|\d\d?-\d\d?(?=的作业)|/[^\s/]{0,9}θ[^\s/]{0,9}/`,
+  ],
   // 400-123-4567, 010-12345678
   ['name', String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, spelt],
   // 图2-1, 歼-20, 加-es
@@ -93,38 +96,32 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['value', '[△▱○□☆★∞\u0370-\u03ff]'],
   ['sign', '……|[^]'],
 ]
-const READY = KINDS.map(([kinds, pattern, said]) => ({
-  kinds: kinds.split(' '),
-  pattern: new RegExp(pattern, 'uy'),
-  said,
-}))
+const ANY = new RegExp(` *(?:${KINDS.map(([, pattern]) => `(${pattern})`).join('|')})`, 'gu')
+let groups = 1
+/** With the place of its own group in what is found. */
+const READY = KINDS.map(([kinds, pattern, said]) => {
+  const group = groups
+  groups += new RegExp(`${pattern}|`, 'u').exec('')!.length
+  return { kinds: kinds.split(' '), said, group }
+})
 
 export function cut(clause: string): Token[] {
-  const tokens: Token[] = []
   /** Up to a larger number it is a range, down to a smaller one a difference. */
   let last = Infinity
-  for (let at = 0; at < clause.length;) {
-    const gap = clause[at] === ' ' ? ' ' : ''
-    at += gap.length
-    for (const { kinds, pattern, said } of READY) {
-      pattern.lastIndex = at
-      const found = pattern.exec(clause)
-      if (!found) continue
-      const text = found[0]
-      const value = kinds.includes('number') ? Number(text.replace(/[^\d./]/g, '')) : last
-      tokens.push({
-        kinds: value > last ? [...kinds, 'larger'] : kinds,
-        text,
-        gap,
-        said:
-          typeof said === 'function'
-            ? said(text)
-            : (said?.replace(/\$(\d)/g, (_, group: string) => found[Number(group)] ?? '') ?? text),
-      })
-      last = value
-      at += text.length
-      break
+  return Array.from(clause.trimEnd().matchAll(ANY), (found) => {
+    const { kinds, said, group } = READY.find((kind) => found[kind.group] !== undefined)!
+    const text = found[group]!
+    const value = kinds.includes('number') ? Number(text.replace(/[^\d./]/g, '')) : last
+    const isLarger = value > last
+    last = value
+    return {
+      kinds: isLarger ? [...kinds, 'larger'] : kinds,
+      text,
+      gap: found[0].length > text.length ? ' ' : '',
+      said:
+        typeof said === 'function'
+          ? said(text)
+          : (said?.replace(/\$(\d)/g, (_, part: string) => found[group + Number(part)] ?? '') ?? text),
     }
-  }
-  return tokens
+  })
 }
