@@ -57,8 +57,11 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
   ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
   ['value number', String.raw`\$ ?(${N})|(${N})\$`, ' $1$2 美元'],
-  // 第3题, P15, 前479, (3)题
-  ['value number place', String.raw`(?:第|P|(?:公元)?前) ?${N}|(?:[①-⑳]|[(（]\d+[)）])(?= ?题)`],
+  // 第3题, P15, 前479, 2月, (3)题
+  [
+    'value number place',
+    String.raw`(?:第|P|(?:公元)?前) ?${N}|${N}(?= ?[月日号])|(?:[①-⑳]|[(（]\d+[)）])(?= ?题)`,
+  ],
   [
     'value number sum',
     String.raw`\d+/\d+`,
