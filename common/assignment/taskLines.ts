@@ -3,14 +3,14 @@ import { lexicon } from '../text/lexicon'
 import { isWordEntry, WORD_ROW } from '../text/wordEntry'
 import { codesInWords } from './typeWords'
 
-/** Words that hardly stand anywhere but in a class's homework; `asked` ones speak of what is learnt or copied. */
-const homeworkWords = lexicon<'asked' | 'other'>(`
-asked  背诵 背熟 抄写 默写 听写 抽查 抽背 签字 签名 单词 词语 生字
-other  作业 家长 检查 打卡 视频 督促 口算 练习册 课外 订正 语文 数学 英语 #遍 #页
+/** What is learnt or copied, and words that hardly stand anywhere but in a class's homework. */
+const homeworkWords = lexicon<'learnt' | 'class'>(`
+learnt  背诵 背熟 单词 词语 生字
+class   抄写 默写 听写 抽查 抽背 签字 签名 作业 家长 检查 打卡 视频 督促 口算 练习册 课外 订正 语文 数学 英语 #遍 #页
 `)
+const hasWord = (text: string, kind: string) => homeworkWords(text).some((word) => word.kind === kind)
 const has = (text: string, ...codes: string[]) => codesInWords(text).some((code) => codes.includes(code))
-const asksToLearn = (text: string) =>
-  has(text, 'recite', 'copy') || homeworkWords(text).some(({ kind }) => kind === 'asked')
+const asksToLearn = (text: string) => has(text, 'recite', 'copy') || hasWord(text, 'learnt')
 const isHomework = (clause: string) =>
   has(clause, 'recite', 'copy', 'preview', 'essay') || homeworkWords(clause).length > 0
 
@@ -23,21 +23,25 @@ const hasFew = (text: string) => (withoutTitles(text).match(/\p{L}/gu)?.length ?
 function isLearnt(line: string): boolean {
   const words = line.replace(/^[^:：\n]{1,8}[:：]/, '').trim()
   const isRow = WORD_ROW.test(words) && !/[背抄默]/.test(words)
-  return isRow || isWordEntry(line) || /[=＝]|(?:^|[:：])\s*[“"]/.test(line)
+  return isRow || isWordEntry(line) || /[=＝]|(?:^|[:：])\s*[“"]|^[A-Z][:：]/.test(line)
 }
 
-/** Orders seldom end so without a word of homework; verses such as ‹笑背行人归去，门前稚子啼声。› do. */
-const isSentence = (line: string) => /^[^《\d]*[，。！？；]$/.test(line.trim()) && !homeworkWords(line).length
+/** Verses such as ‹笑背行人归去，门前稚子啼声。› end so; orders seldom do, unless they speak of the class. */
+const isSentence = (line: string) => /[，。！？；]$/.test(line.trim()) && !hasWord(line, 'class')
 
+/** ‹背诵 床前明月光 疑是地上霜› has the text on its line. */
+const HAS_VERSES = /\p{Script=Han}\s+\p{Script=Han}/u
 /** Up to a sign or a blank between Chinese words. The colon behind a label belongs to it. */
 const CLAUSE = /(?:[^，。；！：？,;!?:\s]|(?<!\p{Script=Han})\s)+[:：]?/gu
 
-/** Whether a line says what to do, and hardly anything else: ‹每个抄三遍，明天听写›, ‹背诵《春晓》›. */
+/** Whether a line only says what to do: ‹每个抄三遍，明天听写›, ‹这首诗背熟，下周班会每人上台›. */
 export function isTask(line: string): boolean {
   const clauses = withoutTitles(line).match(CLAUSE) ?? []
   const others = clauses.filter((clause) => !isHomework(clause))
+  if (isLearnt(line) || others.length === clauses.length) return false
   const rest = others.filter((clause) => !/[:：]$/.test(clause)).join('')
-  return !isLearnt(line) && !isSentence(line) && others.length < clauses.length && hasFew(rest)
+  if (hasFew(rest)) return !isSentence(line) || /[《\d]/.test(line)
+  return asksToLearn(line) && !isSentence(line) && !HAS_VERSES.test(line)
 }
 
 const NUMBERED = /^\s*\d{1,2}\s?[.．、]/
