@@ -49,7 +49,7 @@ sign   left                              right                          about   
 ✅     成 了 好 点                       any                            any        silent     完成✅
 ☆★     any                               any                            prose      silent     ★★★
 *      value letters noun closed         value letters noun open        sum        乘         S=长*宽
-/      count 米 元 克                    noun unit                      any        每         12元/盒
+/      count 米 元 克                    noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
 ·      value closed 次方                 value open 向量                any        乘         a·b
 ……     number count closed               number □                       sum        余         7÷3=2……1
