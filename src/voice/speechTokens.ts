@@ -35,7 +35,11 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // 400-123-4567, 010-12345678
   ['name', String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, spelt],
   // 图2-1, 练习3-2, 歼-20, 加-es
-  ['name', String.raw`(?<=(?:[图表]|练习|门牌号) ?)\d+-\d+(?! ?[\d题页]|-)|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b`, spelt],
+  [
+    'name',
+    String.raw`(?<=(?:[图表]|练习|门牌号) ?)\d+-\d+(?! ?[\d题页]|-)|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b`,
+    spelt,
+  ],
   // a-p-p-l-e
   ['name', String.raw`(?<!-)(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
   // b-à, g-u-ā, h-e → he, s-t图
