@@ -107,7 +107,7 @@ function diagnosisFields(text: string): Partial<Record<DiagnosisField, string>> 
 export function diagnosisInWords(line: string): string {
   const keys = [...withoutFormulas(line).matchAll(DIAGNOSIS_KEY_RE)]
   const fields = keys.map(({ 0: whole, 1: key, index }, at) => {
-    const value = line.slice(index + whole.length, keys[at + 1]?.index).replace(/[\s|;；,，]{1,9}$/, '')
+    const value = line.slice(index + whole.length, keys[at + 1]?.index).replace(/[\s｜|;；,，]{1,9}$/, '')
     return /^(?:[无\s—–-]*|暂未细分.*)$/.test(value)
       ? ''
       : `${key}：${value.trimStart().replaceAll('；', '、')}`

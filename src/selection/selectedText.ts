@@ -76,7 +76,10 @@ export function copyFormulas(textOf: (selection: Selection) => string): void {
     const range = selection.getRangeAt(0)
     const around = range.commonAncestorContainer
     const element = around instanceof Element ? around : around.parentElement
-    if (!element?.closest('.katex') && !range.cloneContents().querySelector('.katex, .mask[data-answer]'))
+    if (
+      !element?.closest('.katex') &&
+      !range.cloneContents().querySelector('.katex, .mask[data-answer], .lec-k')
+    )
       return
     event.clipboardData?.setData('text/plain', textOf(selection))
     event.preventDefault()

@@ -96,18 +96,22 @@ test('what is dragged over two messages is copied by the bar and by the keys', a
   await expect.poll(copied).toBe(byKeys)
 })
 
-test('an exercise inside a page is copied with its blanks', async () => {
+test('a page is copied with the blanks of its exercise and the labels of its report', async () => {
   const { page, chat } = pupil
   const mask = '<span class="mask" data-answer="平方和"></span>'
-  chat.when('出一题', `\`\`\`html\n<p>两条直角边的${mask}，等于斜边的${mask}。</p>\n\`\`\``)
+  const report = '<h2 data-verdict="bad">第 1 题</h2><p><strong>解题思路</strong>：用勾股定理</p>'
+  chat.when('出一题', `\`\`\`html\n${report}<p>两条直角边的${mask}，等于斜边的${mask}。</p>\n\`\`\``)
   await act('chat-input').fill('出一题')
   await act('chat-input').press('Enter')
-  const line = page.frameLocator('iframe').getByText('两条直角边的')
-  await line.click({ clickCount: 3, position: { x: 10, y: 10 } })
-  await page.keyboard.press('Control+c')
-  await expect
-    .poll(() => page.evaluate(() => navigator.clipboard.readText()).catch(() => ''))
-    .toBe('两条直角边的____，等于斜边的____。')
+  for (const [words, copied] of [
+    ['两条直角边的', '两条直角边的____，等于斜边的____。'],
+    ['用勾股定理', '解题思路：用勾股定理'],
+  ] as const) {
+    const line = page.frameLocator('iframe').getByText(words)
+    await line.click({ clickCount: 3, position: { x: 30, y: 20 } })
+    await page.keyboard.press('Control+c')
+    await expect.poll(() => page.evaluate(() => navigator.clipboard.readText()).catch(() => '')).toBe(copied)
+  }
 })
 
 test('words in a page that are marked already can be marked anew', async () => {

@@ -56,7 +56,7 @@ const labelled = (html: string) =>
 
 it('says what a mistake was about in words, and nothing of what isn’t known', () => {
   const lines = [
-    '知识点=通分；分数加法｜组合=｜错步=｜错因=把 a=b 看反<br>加油！',
+    '知识点=通分；分数加法 ｜ 组合=无 ｜ 错步=｜错因=把 a=b 看反<br>加油！',
     '知识点=$|x|$ 的意义 | 组合=无 | 错步=去绝对值 | 错因=暂未细分到具体错因',
     '知识点=暂未细分到具体知识点｜组合=｜错步=｜错因=',
   ]
