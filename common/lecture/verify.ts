@@ -23,24 +23,33 @@ export function verifyLectureSection(body: string | null | undefined): { ok: boo
 }
 
 /** 第 3 处 is none. */
-const COUNT = /(?<!第\s?|\d)(\d+)\s*[个组处种项条位]/g
+const COUNT = /(?<!第\s?|\d)(\d+)\s*[（(]?([个组处种项条位])/g
+const countsIn = (text: string, unit = ''): number[] =>
+  [...text.matchAll(COUNT)].flatMap(([, count, its]) => (its!.includes(unit) ? Number(count) : []))
+const sumOf = (counts: readonly number[]): number => counts.reduce((sum, count) => sum + count, 0)
 
 /** Of C. 12 条, the ticks say which option is right. */
 const OPTION = /\b[A-G]\b/
+const CANDIDATE = /([^✔✓✘✗。]*)。?\s?([✔✓✘✗])/g
 
 /**
  * Compares only where candidates were ticked: other numbers are no counts, and a single tick mostly says that a result
- * was looked at again. One count that agrees is enough.
+ * was looked at again. The answer is how many are ticked, what one of them says (6 条船够了 ✔), or what they say
+ * together (单独的有 3 个 ✔ 拼成的有 2 个 ✔). One count that agrees is enough.
  */
 function lectureCountMismatch(body: string): string | null {
-  const signs = pickLectureItem(body, '解题思路').match(/[✔✓✘✗]/g) ?? []
-  const marks = signs.filter((sign) => /[✔✓]/.test(sign)).length
+  const candidates = [...pickLectureItem(body, '解题思路').matchAll(CANDIDATE)]
+  const ticked = candidates.filter(([, , sign]) => /[✔✓]/.test(sign!))
   const answer = pickLectureItem(body, '正确答案')
-  const counts = [...answer.matchAll(COUNT)].map(([, count]) => Number(count))
-  const claim = counts.at(-1)
-  if (marks === 0 || signs.length < 2 || OPTION.test(answer)) return null
-  if (!Number.isFinite(claim) || counts.includes(marks)) return null
-  return `正确答案写 ${claim} 个，解题思路的候选清单只有 ${marks} 条 ✔`
+  const claims = countsIn(answer)
+  const claim = claims.at(-1)
+  if (ticked.length === 0 || candidates.length < 2 || OPTION.test(answer)) return null
+  const unit = [...answer.matchAll(COUNT)].at(-1)?.[2]
+  const told = ticked.map(([, text]) => countsIn(text!, unit))
+  const found = [ticked.length, ...told.flat(), sumOf(told.map((counts) => counts.at(-1) ?? 0))]
+  if (!Number.isFinite(claim) || [...claims, sumOf(claims)].some((count) => found.includes(count)))
+    return null
+  return `正确答案写 ${claim} 个，解题思路的候选清单只有 ${ticked.length} 条 ✔`
 }
 
 /**
