@@ -14,6 +14,7 @@ export const withFilledBrackets = (text: string): string =>
 const OPENING = '(?:[[〔【]([^[\\]〔〕【】\\n]{0,12})|[(（](?:学生)?|学生(?=手写[:：]))'
 const MARK = new RegExp(`${OPENING}(?:手写|批改)([^[\\]〔〕【】\\n]{0,400})[\\]〕】)）]?\\**`, 'g')
 const PUPILS = new RegExp(`${OPENING}手写`)
+const PUPILS_LINE = new RegExp(`^[\\s*#>]*${OPENING}手写`)
 
 /** （468[学生手写]） and （468）[学生手写]，: an answer in brackets, with its mark behind it. */
 const MARK_BEHIND = /(?<=[(（])([^()（）[\]\n]+)([)）]?)([[〔【]学生手写[\]〕】])(?=\s?[)），。；、])/g
@@ -128,16 +129,19 @@ const LINE = 40
 /** What stands above a first number is its heading. */
 const isAboveFirst = (next: string): boolean => numberIn(FIRST_NUMBER.exec(next) ?? ['', '', '0'])[1] === 1
 
+/** A line without words is an exercise only where the answer alone stands below it, and else ends a solution. */
+const isAnswered = (line: string, next: string): boolean => (SUM.test(line) ? PUPILS_LINE : PUPILS).test(next)
+
 /** What may go on below a mark, and which line is printed again there: often one that the next mark answers. */
 const ENDS = {
   /** The answer, below a mark that stands alone or after a comma. */
   anything: () => false,
   /** Further lines of that answer. */
-  more: (_line: string, next: string) => PUPILS.test(next),
+  more: isAnswered,
   /** The rest of a sentence that was broken. */
-  line: (line: string, next: string) => line.length > LINE || isAboveFirst(next) || PUPILS.test(next),
+  line: (line: string, next: string) => line.length > LINE || isAboveFirst(next) || isAnswered(line, next),
   /** Nothing but a solution. */
-  solution: (line: string, next: string) => !SUM.test(line) || SENTENCE.test(line) || PUPILS.test(next),
+  solution: (line: string, next: string) => !SUM.test(line) || SENTENCE.test(line) || isAnswered(line, next),
 }
 
 /** The text with all that was written by hand blanked out at equal length. */
