@@ -290,6 +290,31 @@ test.each<[string, string[], string[]]>([
     ['第1题 ok'],
   ],
   [
+    'a page that was taken again, by what the pupil answered',
+    [
+      bad(1, '(0,2)', '抛物线 y=x²-3x+2 交 y 轴于哪一点', '(2,0)'),
+      bad(1, '(0, 2)', '求函数 y=x²-3x+2 的图象和纵轴的公共点', '（2，0）'),
+    ],
+    ['第1题 bad'],
+  ],
+  [
+    'a correction whose answer is told without its calculation',
+    [
+      bad(3, '3.14×6÷2+6=15.42（dm）', '半圆形花坛直径 6 分米，围一圈要多长', '9.42 dm'),
+      ok(3, '15.42 dm', '别忘了直径这条边。'),
+    ],
+    ['第3题 ok'],
+  ],
+  [
+    'two pages with equal results of other calculations, of which the second is all right',
+    [
+      bad(1, '27÷4.5=6（千克）', '苹果每千克 4.5 元，27 元能买多少', '0.6 千克') +
+        bad(2, '8÷（5-1）=2（分钟）', '锯成 5 段要 8 分钟，锯一次要几分钟', '1.6 分钟'),
+      ok(1, '21÷3.5=6（千克）', '总价除以单价。') + ok(2, '6÷（4-1）=2（分钟）', '次数比段数少 1。'),
+    ],
+    ['第1题 bad', '第2题 bad', '第1题（第 2 个） ok', '第2题（第 2 个） ok'],
+  ],
+  [
     'a correction in a sentence, told in other words',
     [
       bad(1, 'He went home because he was ill.', 'Why did Tom go home?', 'He is ill.') +

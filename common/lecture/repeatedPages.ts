@@ -37,6 +37,7 @@ export const questionsOf = (html: string): PageQuestion[] =>
       asked: lectureAsked(text, body),
       way: pickLectureItem(body, '解题思路'),
       right: pickLectureItem(body, '正确答案'),
+      written: verdict === 'bad' ? pickLectureItem(body, ...ANSWER_LABELS) : '',
     }
   })
 

@@ -1,5 +1,5 @@
 import { withFormulasTold } from '../formulas/withFormulasTold'
-import { isPartOf, mayBeOneNumber } from './questionNumber'
+import { mayBeOneNumber } from './questionNumber'
 
 /**
  * Tells which questions of two photos are the same one. Exercises of one lesson are worded alike and often have equal
@@ -15,6 +15,8 @@ export interface Told {
   way: string
   /** Its right answer. */
   right: string
+  /** The pupil's answer, of which reports tell only wrong ones. */
+  written: string
 }
 
 /** What two photos must reach together to show the same page: words alone are not enough. */
@@ -25,21 +27,34 @@ export const ENOUGH_EXPECTED = 2
 const plain = (text: string): string => withFormulasTold(text.slice(0, 600)).normalize('NFKC').toLowerCase()
 const NUMBER = /(?<![\da-z)])-?\d+(?:\.\d+)?(?:[/:]\d+)?/g
 /** 3.14, 25.12 and 50.24 stand on all pages about circles, and tell little of one question. */
-const isOfCircles = (number: string): boolean => Math.round(100 * Number(number)) % 314 === 0
+const isOfCircles = (number: string): boolean =>
+  Number(number) !== 0 && Math.round(100 * Number(number)) % 314 === 0
+const numbersIn = (text: string): string[] =>
+  (plain(text).match(NUMBER) ?? []).filter((number) => !isOfCircles(number))
 
-const OPEN = /不唯一|存疑|看不清|见解题|^略/
+const OPEN = /不唯一|存疑|看不清|见解题|^略|^〔/
 const YES = /^(?:[✓✔☑]|(?:是的?|对的?|正确|t(?:rue)?)(?![\p{L}\p{N}]))/u
 const NO = /^(?:[✗✘❌]|(?:不是|否|不对|错误?的?|不正确|f(?:alse)?)(?![\p{L}\p{N}]))/u
 /** "A", "B. went" and "×（应为 3）", but neither "a+b", "√3" nor "He went" */
 const CHOICE = /^(?:[√×]|[a-h]+)(?=$|[.,:;、。]| ?\(?\p{Script=Han})/u
 const SIGN = /[a-z]+|(?![的是了和在有我把不就都也很])\p{Script=Han}|[<>=]/gu
 
-/** A right answer, and what makes it up however it is written: the option, else its numbers, else its characters. */
-function answerOf(right: string): { whole: string; parts: ReadonlySet<string> } {
-  const text = plain(right).trim().replace(NO, '×').replace(YES, '√')
+/** 3.14×6÷2+6=15.42（dm）: the answer is its result, in both photos. */
+const CALCULATION = /^[^\p{L}]*=/u
+const UNIT_IN_BRACKETS = /(?<=\d)\((\p{L}[^()]*)\)$/u
+
+interface Answer {
+  whole: string
+  /** What makes it up however it is written: the option, else its numbers, else its characters. */
+  parts: ReadonlySet<string>
+}
+
+function answerOf(answer: string): Answer {
+  const text = plain(answer).trim().replace(NO, '×').replace(YES, '√').replace(CALCULATION, '')
   const choice = CHOICE.exec(text)
   const parts = OPEN.test(text) ? [] : (choice ?? text.match(NUMBER) ?? text.match(SIGN))
-  return { whole: choice?.[0] ?? text.replace(/[\s、。,;'’]|\.$/g, ''), parts: new Set(parts) }
+  const whole = text.replace(UNIT_IN_BRACKETS, '$1').replace(/[\s、。,;'’]|\.$/g, '')
+  return { whole: choice?.[0] ?? whole, parts: new Set(parts) }
 }
 
 /** Stand in the questions of any lesson. */
@@ -62,7 +77,8 @@ function wordsIn(text: string): Set<string> {
 /** A question with what tells it apart. */
 interface Traits<T> {
   question: T
-  answer: ReturnType<typeof answerOf>
+  answer: Answer
+  written: Answer
   /** How many questions of its photo are answered so. */
   often: number
   /** Of what it asks, and of all that is told: those that no other question of its photo has. */
@@ -78,22 +94,20 @@ export function traitsOf<T extends Told>(page: readonly T[]): Traits<T>[] {
   const words = page.map(({ asked, way }) => wordsIn(`${asked} ${way}`))
   const answers = page.map(({ right }) => answerOf(right))
   return page.map((question, at) => {
-    const { asked, way } = question
+    const { asked, way, right, written } = question
     const answer = answers[at]!
+    const gives = `${asked} ${CALCULATION.exec(plain(right))?.[0] ?? ''}`
     const isOwn = (word: string) => words.every((others, i) => i === at || !others.has(word))
     const own = (all: Set<string>) => new Set([...all].filter(isOwn))
     return {
       question,
       answer,
+      written: answerOf(written),
       often: answers.filter(({ whole }) => whole === answer.whole).length,
       asked: own(wordsIn(asked)),
       words: own(words[at]!),
-      given: new Set(plain(asked).match(NUMBER)),
-      numbers: new Set(
-        plain(`${asked} ${way}`)
-          .match(NUMBER)
-          ?.filter((number) => !answer.parts.has(number) && !isOfCircles(number)),
-      ),
+      given: new Set(numbersIn(gives)),
+      numbers: new Set(numbersIn(`${gives} ${way}`).filter((number) => !answer.parts.has(number))),
     }
   })
 }
@@ -117,18 +131,21 @@ function pointsOfNumbers(a: Traits<Told>, b: Traits<Told>): number {
   return numbers.count > 1 ? 4 : 1
 }
 
+/** The longer an answer, the less often another question has it. */
+function pointsOfEqual({ whole, parts }: Answer): number {
+  const length = whole.replace(/\p{Script=Han}/gu, 'xx').length
+  return Math.min([...parts].some(isOfCircles) ? 2 : 5, (1 + length) / 2)
+}
+
+/** A wrong option or digit is easily the same in two questions. */
+const pointsOfMistake = ({ written: a }: Traits<Told>, { written: b }: Traits<Told>): number =>
+  a.parts.size > 0 && a.whole.length > 1 && a.whole === b.whole ? pointsOfEqual(a) : 0
+
 function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>): number {
   const parts = shared(a.answer.parts, b.answer.parts)
-  const [one, other] = [a.question.label, b.question.label]
-  // A part of a question has a part of its answer.
-  if (!parts || isPartOf(one, other) || isPartOf(other, one)) return 0
+  if (!parts) return 0
   const [{ whole }, { whole: later }] = [a.answer, b.answer]
-  if (whole === later) {
-    // The longer an answer, the less often another question has it.
-    const length = whole.replace(/\p{Script=Han}/gu, 'xx').length
-    const most = [...a.answer.parts].some(isOfCircles) ? 2 : 5
-    return Math.min(most, (1 + length) / 2) / Math.min(a.often, b.often)
-  }
+  if (whole === later) return pointsOfEqual(a.answer) / Math.min(a.often, b.often)
   if (parts.part < 0.25) return -5
   const both = whole + later
   // Chinese answers are worded anew, and what fills a blank may be told with its sentence.
@@ -159,7 +176,8 @@ export function pairUp<T extends Told>(
       // Two exercises may be explained alike, but they don't ask the same.
       const alike = (shared(a.asked, b.asked) ?? shared(a.words, b.words))?.part ?? 0
       const words = Math.min(WORDS_MAX, 10 * alike)
-      return [{ before, item, from, to, points: pointsOfAnswer(a, b) + pointsOfNumbers(a, b), words }]
+      const points = pointsOfAnswer(a, b) + pointsOfNumbers(a, b) + pointsOfMistake(a, b)
+      return [{ before, item, from, to, points, words }]
     }),
   )
   const pairs: typeof possible = []

@@ -74,9 +74,15 @@ test.each<[string, Item[], Item[], (number | undefined)[]]>([
     [undefined],
   ],
   [
-    'a sharper photo, by the results and what the pupil wrote',
+    'a sharper photo, by the results',
     PARTS,
     [['2', '第1题', '半径 5 厘米，求圆的周长', '31.4 厘米', '15.7 厘米']],
+    [0],
+  ],
+  [
+    'a sharper photo, by what the pupil wrote',
+    PARTS,
+    [['2', '第1题', '这个圆一圈有多长', '31.4', '15.7厘米']],
     [0],
   ],
   ['a label with other signs', SUBS, [['1', '第一题（1）', '25 乘 4 得多少']], [0]],

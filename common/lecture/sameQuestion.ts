@@ -3,7 +3,7 @@ import { ENOUGH_EXPECTED, pairUp, traitsOf, type Told } from './samePage'
 
 /** Tells which questions of two checks are the same one, so that what the pupil wrote about it moves on. */
 
-export type Asked = Pick<WrongItem, 'question' | 'photos' | 'asked' | 'right'>
+export type Asked = Pick<WrongItem, 'question' | 'photos' | 'asked' | 'right' | 'studentAnswer'>
 
 /** The page that a question stands on; items of earlier versions don't tell. */
 const photoOf = ({ photos }: Asked): string => photos?.at(-1) ?? ''
@@ -14,6 +14,7 @@ const toldOf = <T extends Asked>(of: T): Told & { of: T } => ({
   asked: of.asked ?? '',
   way: '',
   right: of.right ?? '',
+  written: of.studentAnswer ?? '',
 })
 
 function byPhoto<T extends Asked>(items: readonly T[]) {
