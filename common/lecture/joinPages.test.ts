@@ -290,6 +290,20 @@ test.each<[string, string[], string[]]>([
     ['第1题 ok'],
   ],
   [
+    'a page with a question of two parts, and the next one that is explained alike',
+    [
+      ok(1, '24', '先算括号里面的，再算括号外面的。') +
+        question('第2题(1)', 'ok', { 正确答案: '15', 解题思路: '从左往右依次计算。' }) +
+        question('第2题(2)', 'bad', {
+          这道题在问什么: '用简便方法算 25×36',
+          正确答案: '900',
+          你的作答: '90',
+        }),
+      ok(1, '24', '先算括号里面的，再算括号外面的。') + ok(2, '48', '从左往右依次计算。'),
+    ],
+    ['第1题 ok', '第2题(1) ok', '第2题(2) bad', '第1题（第 2 个） ok', '第2题 ok'],
+  ],
+  [
     'a page that was taken again, by what the pupil answered',
     [
       bad(1, '(0,2)', '抛物线 y=x²-3x+2 交 y 轴于哪一点', '(2,0)'),
