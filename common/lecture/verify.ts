@@ -30,7 +30,6 @@ const sumOf = (counts: readonly number[]): number => counts.reduce((sum, count) 
 
 /** Of C. 12 条, the ticks say which option is right. */
 const OPTION = /\b[A-G]\b/
-const CANDIDATE = /([^✔✓✘✗。]*)。?\s?([✔✓✘✗])/g
 
 /**
  * Compares only where candidates were ticked: other numbers are no counts, and a single tick mostly says that a result
@@ -38,14 +37,15 @@ const CANDIDATE = /([^✔✓✘✗。]*)。?\s?([✔✓✘✗])/g
  * together (单独的有 3 个 ✔ 拼成的有 2 个 ✔). One count that agrees is enough.
  */
 function lectureCountMismatch(body: string): string | null {
-  const candidates = [...pickLectureItem(body, '解题思路').matchAll(CANDIDATE)]
-  const ticked = candidates.filter(([, , sign]) => /[✔✓]/.test(sign!))
+  const pieces = pickLectureItem(body, '解题思路').split(/([✔✓✘✗])/)
+  const ticked = pieces.filter((_, at) => /[✔✓]/.test(pieces[at + 1] ?? ''))
   const answer = pickLectureItem(body, '正确答案')
   const claims = countsIn(answer)
   const claim = claims.at(-1)
-  if (ticked.length === 0 || candidates.length < 2 || OPTION.test(answer)) return null
+  if (ticked.length === 0 || pieces.length < 5 || OPTION.test(answer)) return null
   const unit = [...answer.matchAll(COUNT)].at(-1)?.[2]
-  const told = ticked.map(([, text]) => countsIn(text!, unit))
+  // What stands before its sentence introduces the list.
+  const told = ticked.map((text) => countsIn(text.split(/。(?=\s?\S)/).at(-1)!, unit))
   const found = [ticked.length, ...told.flat(), sumOf(told.map((counts) => counts.at(-1) ?? 0))]
   if (!Number.isFinite(claim) || [...claims, sumOf(claims)].some((count) => found.includes(count)))
     return null
