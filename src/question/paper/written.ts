@@ -14,7 +14,6 @@ export const withFilledBrackets = (text: string): string =>
 const OPENING = '(?:[[〔【]([^[\\]〔〕【】\\n]{0,12})|[(（](?:学生)?|学生(?=手写[:：]))'
 const MARK = new RegExp(`${OPENING}(?:手写|批改)([^[\\]〔〕【】\\n]{0,400})[\\]〕】)）]?\\**`, 'g')
 const PUPILS = new RegExp(`${OPENING}手写`)
-const PUPILS_LINE = new RegExp(`^[\\s*#>]*${OPENING}手写`)
 
 /** （468[学生手写]） and （468）[学生手写]，: an answer in brackets, with its mark behind it. */
 const MARK_BEHIND = /(?<=[(（])([^()（）[\]\n]+)([)）]?)([[〔【]学生手写[\]〕】])(?=\s?[)），。；、])/g
@@ -129,8 +128,9 @@ const LINE = 40
 /** What stands above a first number is its heading. */
 const isAboveFirst = (next: string): boolean => numberIn(FIRST_NUMBER.exec(next) ?? ['', '', '0'])[1] === 1
 
-/** A line without words is an exercise only where the answer alone stands below it, and else ends a solution. */
-const isAnswered = (line: string, next: string): boolean => (SUM.test(line) ? PUPILS_LINE : PUPILS).test(next)
+/** A line without words above the next question ends the solution of this one. */
+const isAnswered = (line: string, next: string): boolean =>
+  PUPILS.test(next) && !(SUM.test(line) && FIRST_NUMBER.test(next))
 
 /** What may go on below a mark, and which line is printed again there: often one that the next mark answers. */
 const ENDS = {
