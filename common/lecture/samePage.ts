@@ -39,8 +39,8 @@ const NO = /^(?:[✗✘❌]|(?:不是|否|不对|错误?的?|不正确|f(?:alse)
 const CHOICE = /^(?:[√×]|[a-h]+)(?=$|[.,:;、。]| ?\(?\p{Script=Han})/u
 const SIGN = /[a-z]+|(?![的是了和在有我把不就都也很])\p{Script=Han}|[<>=]/gu
 
-/** 3.14×6÷2+6=15.42（dm）: the answer is its result, in both photos. */
-const CALCULATION = /^[^\p{L}]*=/u
+/** 3.14×6÷2+6=15.42（dm）: some photos tell the result only. */
+const CALCULATION = /^[^\p{L}]*=(?=.*\d)/u
 const UNIT_IN_BRACKETS = /(?<=\d)\((\p{L}[^()]*)\)$/u
 
 interface Answer {
