@@ -3,9 +3,9 @@ import { lexicon } from '../text/lexicon'
 import { isWordEntry, WORD_ROW } from '../text/wordEntry'
 import { codesInWords } from './typeWords'
 
-/** What is learnt or copied, and words that hardly stand anywhere but in a class's homework. */
+/** What is learnt, copied or signed for, and words that hardly stand anywhere but in a class's homework. */
 const homeworkWords = lexicon<'learnt' | 'class'>(`
-learnt  背诵 背熟 单词 词语 生字
+learnt  背诵 背熟 家长签字 家长签名 单词 词语 生字
 class   抄写 默写 听写 抽查 抽背 签字 签名 作业 家长 检查 打卡 视频 督促 口算 练习册 课外 订正 语文 数学 英语 #遍 #页
 `)
 const hasWord = (text: string, kind: string) => homeworkWords(text).some((word) => word.kind === kind)
