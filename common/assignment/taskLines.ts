@@ -3,14 +3,15 @@ import { lexicon } from '../text/lexicon'
 import { isWordEntry, WORD_ROW } from '../text/wordEntry'
 import { codesInWords } from './typeWords'
 
-/** What is learnt, copied or signed for, and words that hardly stand anywhere but in a class's homework. */
+/** What is learnt or copied, and words that hardly stand anywhere but in a class's homework. */
 const homeworkWords = lexicon<'learnt' | 'class'>(`
-learnt  背诵 背熟 家长签字 家长签名 单词 词语 生字
+learnt  背诵 背熟 单词 词语 生字
 class   抄写 默写 听写 抽查 抽背 签字 签名 作业 家长 检查 打卡 视频 督促 口算 练习册 课外 订正 语文 数学 英语 #遍 #页
 `)
 const hasWord = (text: string, kind: string) => homeworkWords(text).some((word) => word.kind === kind)
 const has = (text: string, ...codes: string[]) => codesInWords(text).some((code) => codes.includes(code))
-const asksToLearn = (text: string) => has(text, 'recite', 'copy') || hasWord(text, 'learnt')
+const asksToLearn = (text: string) =>
+  has(text, 'recite', 'copy') || hasWord(text, 'learnt') || text.includes('家长签')
 const isHomework = (clause: string) =>
   has(clause, 'recite', 'copy', 'preview', 'essay') || homeworkWords(clause).length > 0
 
