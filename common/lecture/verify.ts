@@ -31,6 +31,9 @@ const sumOf = (counts: readonly number[]): number => counts.reduce((sum, count) 
 /** Of C. 12 条, the ticks say which option is right. */
 const OPTION = /\b[A-G]\b/
 
+/** Each but the last of several behind one tick: 2×12=24，因数 2 和 12 ✔ */
+const LISTED = /\d\s?[、和]\s?(?=\d)/g
+
 /**
  * Compares only where candidates were ticked: other numbers are no counts, and a single tick mostly says that a result
  * was looked at again. The answer is how many are ticked, what one of them says (6 条船够了 ✔), or what they say
@@ -46,7 +49,9 @@ function lectureCountMismatch(body: string): string | null {
   const unit = [...answer.matchAll(COUNT)].at(-1)?.[2]
   // What stands before its sentence introduces the list.
   const told = ticked.map((text) => countsIn(text.split(/。(?=\s?\S)/).at(-1)!, unit))
-  const found = [ticked.length, ...told.flat(), sumOf(told.map((counts) => counts.at(-1) ?? 0))]
+  const listed = ticked.map((text) => 1 + (text.match(LISTED)?.length ?? 0))
+  const together = told.map((counts) => counts.at(-1) ?? 0)
+  const found = [ticked.length, sumOf(listed), ...told.flat(), sumOf(together)]
   if (!Number.isFinite(claim) || [...claims, sumOf(claims)].some((count) => found.includes(count)))
     return null
   return `正确答案写 ${claim} 个，解题思路的候选清单只有 ${ticked.length} 条 ✔`
