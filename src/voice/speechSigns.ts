@@ -37,7 +37,7 @@ sign   left                              right                          about   
 -–     letters english title             any                            any        -          C-12
 -–     any                               value open                     any        负         气温-5℃
 +-     ( 是                              ) end                          any        正 负      正极是+
-+      start word ( [ ： : = 、 , 拔 显  number ∞ closed                any        正         记作+3
++      start word ( [ sign 拔 显          number ∞ closed                any        正         记作+3
 ×      number letters                    number letters                 any        乘         3×4 ✓
 ×      any                               any                            judgement  错         ✓、×
 +-−×÷=<>  “ " 、 和 或 填 上 算 成 成了     ” " 、 和 或 ： end            any        加号 减号 减号 乘号 除号 等于号 小于号 大于号  “+”

@@ -34,10 +34,10 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ],
   // 400-123-4567, 010-12345678
   ['name', String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, spelt],
-  // 图2-1, 练习3-2, 歼-20, 加-es
+  // 图2-1, 歼-20, 加-es
   [
     'name',
-    String.raw`(?<=(?:[图表]|练习|门牌号) ?)\d+-\d+(?! ?[\d题页]|-)|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b`,
+    String.raw`(?<=(?:[图表]|门牌号) ?)\d+-\d+(?! ?[\d题页]|-)|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b`,
     spelt,
   ],
   // a-p-p-l-e
@@ -61,10 +61,10 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
   ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
   ['value number', String.raw`\$ ?(${N})|(${N})\$`, ' $1$2 美元'],
-  // 第3题, P15, 前479, 2月, (3)题
+  // 第3题, P15, 前479, 公元8, 2月, (3)题
   [
     'value number place',
-    String.raw`(?:第|P|(?:公元)?前) ?${N}|${N}(?= ?[月日号])|(?:[①-⑳]|[(（]\d+[)）])(?= ?题)`,
+    String.raw`(?:第|P|前|公元前?) ?${N}|${N}(?= ?[月日号])|(?:[①-⑳]|[(（]\d+[)）])(?= ?题)`,
   ],
   [
     'value number sum',
@@ -100,8 +100,8 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['sign', String.raw`(?<=\d ?)○`],
   ['closed', '[)）\\]】⟩°′″℃²³₀-₉]'],
   ['open', '[(（[【⟨√⎷∛∜∠⊙]'],
-  ['value', '[△▱○□☆★∞\u0370-\u03ff]'],
-  ['sign', '……|[^]'],
+  ['value', '……|[△▱○□☆★∞\u0370-\u03ff]'],
+  ['sign', '[^]'],
 ]
 const ANY = new RegExp(` *(?:${KINDS.map(([, pattern]) => `(${pattern})`).join('|')})`, 'gu')
 let groups = 1
