@@ -61,7 +61,6 @@ sign   left                              right                          about   
 →      any                               any                            reaction   生成       C+O₂→CO₂
 ↑↓     letters number closed             any                            any        气体 沉淀  H₂↑
 ′      number                            any                            any        分         30°15′
-mgtsh  number                            any                            algebra    m g t s h  3m+2m=5m
 `
 
 /** What a clause is about is told by its words and signs. */
@@ -78,11 +77,15 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   ['score', /比分|[赢输]了|[获战]胜|领先|[一二三四五]局/],
   ['judgement', /^[^=]*[✓❌][^=]*$/],
   ['reaction', /[A-Z][a-z]?[₂-₉2-9]|[A-Za-z₀-₉] +\d? ?[正负] /],
-  // 3m+2=8 has an unknown, and so has 3m+2m; 1m=100cm, 3m and 3 m are lengths.
-  ['algebra', /^(?!.*\d(?: ?(?:[kcdm]m|kg|m[²³]|[NJWVΩ])| [mgtsh]\b)).*(?:[+−×÷*·]|\w-|=.*\d$)/],
+  // 3m+2, n-2m, but not 2-3m
+  ['algebra', /(?<![\d.A-Za-z])\d?[a-z][²₀-₉]? ?[-+−] ?(?:\d+|\d?[a-z])(?![\d.A-Za-z])/],
+  // 3m=9, y=3-2m, AP=2t
+  ['algebra', /\d[mt] ?[=<>≤≥≠] ?\d+ ?$|= ?\d+ ?[-+−] ?\d?[a-z](?![A-Za-z])|[A-Zh-ln-z₀-₉] ?=.*\dt/],
 ]
 /** What could be a time isn't one where ratios are, but 8:05 is. */
 const RATIO = /(?<![\d:：])[1-9]\d*(?:[:：][1-9]\d*)+/g
+/** Parted from its number a letter is no unit. */
+const UNKNOWN = /(?<=\d)(?=[mtsh](?![A-Za-z]))/g
 
 interface Row {
   left: readonly string[]
@@ -113,9 +116,8 @@ const [START, END] = [edge('start'), edge('end')]
 export function sayClause(clause: string, table = ALL): string {
   const about = new Set(['any', ...ABOUT.filter(([, told]) => told.test(clause)).map(([topic]) => topic)])
   if (!about.has('sum')) about.add('prose')
-  const tokens = cut(
-    about.has('ratio') ? clause.replace(RATIO, (ratio) => ratio.replace(/[:：]/g, '∶')) : clause,
-  )
+  const ratios = about.has('ratio') ? clause.replace(RATIO, (ratio) => ratio.replace(/[:：]/g, '∶')) : clause
+  const tokens = cut(about.has('algebra') ? ratios.replace(UNKNOWN, '\u2060') : ratios)
   return tokens
     .map(({ text, gap, said }, at) => {
       const left = tokens[at - 1] ?? START
