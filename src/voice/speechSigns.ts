@@ -45,11 +45,12 @@ sign   left                              right                          about   
 ×      value letters noun word closed    noun word letters              any        乘         长×宽
 ✅❌   ：                                对 错 正确                     any        silent     判定：❌错误
 ✅❌   any                               第                             any        对 错      ✅第一题
-✅❌   start .                           noun word                      any        silent     ✅先读题
+✅     start .                           noun word                      any        silent     ✅先读题
+❌     start .                           noun word                      advice     silent     ❌不要漏写
 ✅     成 了 好 点                       any                            any        silent     完成✅
 ☆★     any                               any                            prose      silent     ★★★
 *      value letters noun closed         value letters noun open        sum        乘         S=长*宽
-/      count 米 元 克                    noun unit 分                   any        每         12元/盒
+/      count 米 元 克 人                 noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
 ·      value closed 次方                 value open 向量                any        乘         a·b
 ……     number count closed               number □                       sum        余         7÷3=2……1
@@ -76,6 +77,8 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   ['ratio', /(?:兑\p{Script=Han}{1,4}|[盐糖]水是?) ?\d|\d ?[赢输胜获领]|把 ?[\d:]+ ?化/u],
   ['score', /比分|[赢输]了|[获战]胜|领先|[一二三四五]局/],
   ['judgement', /^[^=]*[✓❌][^=]*$/],
+  // ❌ 常见错误, but not ❌ 再接再励
+  ['advice', /错|不[要能可]|别/],
   ['reaction', /[A-Z][a-z]?[₂-₉2-9]|[A-Za-z₀-₉] +\d? ?[正负] /],
   // 3m+2, n-2m, but not 2-3m
   ['algebra', /(?<![\d.A-Za-z])\d?[a-z][²₀-₉]? ?[-+−] ?(?:\d+|\d?[a-z])(?![\d.A-Za-z])/],

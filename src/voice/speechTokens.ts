@@ -98,7 +98,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['value closed', '[①-⑳]'],
   // Between numbers it stands for a sign: -2○-5
   ['sign', String.raw`(?<=\d ?)○`],
-  ['closed', '[)）\\]】⟩°′″℃²³₀-₉]'],
+  ['closed', '[)）\\]】⟩°′″℃²³₀-₉↑↓]'],
   ['open', '[(（[【⟨√⎷∛∜∠⊙]'],
   ['value', '……|[△▱○□☆★∞\u0370-\u03ff]'],
   ['sign', '[^]'],
