@@ -26,6 +26,8 @@ const WORDS: readonly (readonly [RegExp, string])[] = [
   [/\+/g, ' plus '],
   // 15 - 7 = 8, It's -5
   [/(?<=\d ?)[-−](?= ?\d+ ?[=?])|(?<= )[-−](?=\d)/g, ' minus '],
+  // Unit 1-Unit 3, Part A~C
+  [/(?<=\d) ?[-–—] ?(?=[A-Z])|(?<=[\dA-Z])(?:~| ~ )(?=[\dA-Z])/g, ' to '],
   [/×/g, ' times '],
   [/÷/g, ' divided by '],
   [/=/g, ' equals '],

@@ -53,7 +53,7 @@ sign   left                              right                          about   
 /      count 米 元 克 人                 noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
 ·      value closed 次方                 value open 向量                any        乘         a·b
-……     number count closed               number □                       sum        余         7÷3=2……1
+……     number letters count closed       number □                       sum        余         7÷3=2……1
 :：    number unknown                    sum time                       any        ，         方法1：24×5
 :：    any                               side                           any        比         甲:乙=3:4
 :：    number □                          number □                       any        比         1:5000

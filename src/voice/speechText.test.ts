@@ -320,10 +320,12 @@ test.each([
     'They are thirty-five yuan. It is sixty kilometers per hour. three apples',
   ],
   ["What's 15 - 7? It's -5℃.", "What's fifteen minus seven? It's minus five degrees Celsius."],
+  ['读Unit 1-Unit 3的词，Read pages 3~5.', '读Unit 1 到 Unit 3的词，Read pages three to five.'],
   ['There is 1 bus. It is 1 km long.', 'There is one bus. It is one kilometer long.'],
   // Marks judge what stands before them, and adorn what follows
   ['第1题：✅\n第2题：❌ 少写单位', '第1题：对，第2题：错 少写单位'],
   ['判定：❌ 错误\n❌ 不要忘记单位\n语文完成✅', '判定：错误，不要忘记单位，语文完成'],
+  ['❌ 再接再励\n✅ 再接再厉', '错 再接再励，再接再厉'],
   ['He go ❌ He goes ✅', 'He go 错 He goes 对'],
   ['得分：85/100分，这里打了√', '得分：85 分，满分 100，这里打了 勾'],
   // Signs and units

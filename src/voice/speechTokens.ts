@@ -61,10 +61,10 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
   ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
   ['value number', String.raw`\$ ?(${N})|(${N})\$`, ' $1$2 美元'],
-  // 第3题, P15, 前479, 公元8, 2月, (3)题
+  // 第3题, P15, Unit 3, 前479, 公元8, 2月, (3)题
   [
     'value number place',
-    String.raw`(?:第|P|前|公元前?) ?${N}|${N}(?= ?[月日号])|(?:[①-⑳]|[(（]\d+[)）])(?= ?题)`,
+    String.raw`(?:第|P|Unit|Lesson|Module|前|公元前?) ?${N}|${N}(?= ?[月日号])|(?:[①-⑳]|[(（]\d+[)）])(?= ?题)`,
   ],
   [
     'value number sum',
