@@ -7,7 +7,7 @@ const READINGS = `
 欧米伽 ωΩ|平行于 ∥‖|不平行于 ∦|垂直于 ⊥|角 ∠|全等于 ≌≅|相似于 ∽|恒等于 ≡|约等于 ≈≃|不等于 ≠|小于等于 ≤⩽≦|大于等于 ≥⩾≧
 正负 ±|负正 ∓|除以 ÷➗|正比于 ∝|根号 √|根号下 ⎷|三次根号 ∛|四次根号 ∜|无穷大 ∞|属于 ∈|不属于 ∉|求和 ∑|连乘 ∏|积分 ∫|偏导 ∂|倒三角 ∇
 交 ∩|并 ∪|包含于 ⊂⊆⫋⊊|包含 ⊃⊇⊋|补集 ∁|空集 ∅|且 ∧|或 ∨|非 ¬|任意 ∀|存在 ∃|推出 ⇒⟹|等价于 ⇔⟺|反过来等于 ←|互为 ↔|可逆生成 ⇌⇄
-生成 ⟶|所以 ∴|因为 ∵|三角形 △|圆 ⊙|平行四边形 ▱|度 °|摄氏度 ℃|秒 ″|大于 >|小于 <|等于 =|加 +|比 ∶|空格 □|圆圈 ○|五角星 ☆★|对 ✓✔☑✅|错 ×✗✘❌
+生成 ⟶|所以 ∴|因为 ∵|三角形 △|圆 ⊙|平行四边形 ▱|度 °|摄氏度 ℃|华氏度 ℉|秒 ″|大于 >|小于 <|等于 =|加 +|比 ∶|空格 □|圆圈 ○|五角星 ☆★|对 ✓✔☑✅|错 ×✗✘❌
 负 −|撇 ′|上升 ↑|下降 ↓|拔 \u0304\u0305|的平方 ²|的立方 ³|silent ⟨|的绝对值 ⟩|， →~|正弦 sin|余弦 cos|正切 tan|极限 lim|自然对数 ln|常用对数 lg
 `
 const SAID = new Map(
@@ -37,7 +37,7 @@ sign   left                              right                          about   
 -–     letters english title             any                            any        -          C-12
 -–     any                               value open                     any        负         气温-5℃
 +-     ( 是                              ) end                          any        正 负      正极是+
-+      start word ( [ sign 拔 显          number ∞ closed                any        正         记作+3
++      start word ( [ sign 拔 显          number unknown ∞ closed        any        正         记作+3
 ×      number letters                    number letters                 any        乘         3×4 ✓
 ×      any                               any                            judgement  错         ✓、×
 +-−×÷=<>  “ " 、 和 或 填 上 算 成 成了     ” " 、 和 或 ： end            any        加号 减号 减号 乘号 除号 等于号 小于号 大于号  “+”
@@ -49,8 +49,9 @@ sign   left                              right                          about   
 ❌     start .                           noun word                      advice     silent     ❌不要漏写
 ✅     成 了 好 点                       any                            any        silent     完成✅
 ☆★     any                               any                            prose      silent     ★★★
+🍎🍐🍌🍊🍓🍬  any                         any                            sum        苹果 梨 香蕉 橘子 草莓 糖  🍎+🍎=2
 *      value letters noun closed         value letters noun open        sum        乘         S=长*宽
-/      count 米 元 克 人                 noun unit 分                   any        每         12元/盒
+/      count unit 米 元 克 人            noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
 ·      value closed 次方                 value open 向量                any        乘         a·b
 ……     number letters count closed       number □                       sum        余         7÷3=2……1

@@ -70,7 +70,7 @@ const SIGNS: readonly Rule[] = [
   // AB//CD, a||b
   [/(?<=[A-Za-z]) ?(?:\/\/|\|\|) ?(?=[A-Za-z])/g, '∥'],
   // |x-1|, in formulas also |向量 a|
-  [/\|([^|\p{Script=Han}\n]{1,40})\||∣([^∣\n]{1,40})∣/gu, '⟨$1$2⟩'],
+  [/\|(?!--)([^|\p{Script=Han}\n]{1,40})\||∣([^∣\n]{1,40})∣/gu, '⟨$1$2⟩'],
   // △A'B'C'
   [/(?:[A-Z]['’])+(?![A-Za-z'])/g, (points) => points.replace(/['’]/g, '′')],
   // 全对！✅
