@@ -37,7 +37,7 @@ sign   left                              right                          about   
 -–     letters english title             any                            any        -          C-12
 -–     any                               value open                     any        负         气温-5℃
 +-     ( 是                              ) end                          any        正 负      正极是+
-+      start word ( [ sign 拔 显          number unknown ∞ closed        any        正         记作+3
++      start word ( [ sign 拔             number unknown ∞ closed        any        正         记作+3
 ×      number letters                    number letters                 any        乘         3×4 ✓
 ×      any                               any                            judgement  错         ✓、×
 +-−×÷=<>  “ " 、 和 或 填 上 算 成 成了     ” " 、 和 或 ： end            any        加号 减号 减号 乘号 除号 等于号 小于号 大于号  “+”
@@ -54,7 +54,7 @@ sign   left                              right                          about   
 /      count unit 米 元 克 人            noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
 ·      value closed 次方                 value open 向量                any        乘         a·b
-……     number letters count closed       number □                       sum        余         7÷3=2……1
+……     number letters count closed       number □ △ ○                   sum        余         7÷3=2……1
 :：    number unknown                    sum time                       any        ，         方法1：24×5
 :：    any                               side                           any        比         甲:乙=3:4
 :：    number □                          number □                       any        比         1:5000
@@ -67,7 +67,7 @@ sign   left                              right                          about   
 
 /** What a clause is about is told by its words and signs. */
 const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
-  ['sum', /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[\w)] ?\+ ?[\w(]|等于|不够减|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
+  ['sum', /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[\w₀-₉)] ?\+ ?[\w(]|等于|不够减|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
   // 6:10可以写成3:5, AB:CD
   ['ratio', /\d:\d(?![\d:])|[A-Z₀-₉]:[A-Z△]|\b[a-z]:[a-z]\b/],
   // x:4=3:8, 12:18=2/3, but not 18:45=下午6:45

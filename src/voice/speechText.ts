@@ -74,7 +74,7 @@ const tidy = (text: string): string =>
   text
     .replace(/[₀-₉⁰¹²³⁴-⁹]/g, (digit) => digit.normalize('NFKC'))
     .replace(/\p{Extended_Pictographic}|[\u{1f3fb}-\u{1f3ff}\u{1f1e6}-\u{1f1ff}]/gu, '')
-    .replace(/[\ufe0f\u20e3\u200b-\u200d\u2060\ufeff*#`~_\\{}]/g, '')
+    .replace(/[\u20e3\u200b-\u200d\u2060\ufeff*#`~_\\{}]/g, '')
     // Between words an unknown sign is a pause: without it "3✦5" would become one number.
     .replace(/\p{S}+/gu, '，')
     // 对吗？？
@@ -87,7 +87,7 @@ const tidy = (text: string): string =>
     .trim()
 
 export function toSpeechText(text: string | null | undefined): string {
-  const plain = withoutBlocks((text ?? '').replace(/[\ue000-\uf8ff]/g, ''))
+  const plain = withoutBlocks((text ?? '').replace(/[\ue000-\uf8ff\ufe0f]/g, ''))
   const written = splitMath(autoWrapLatex(plain.slice(0, ENOUGH)))
     .map(({ math, text: piece, display }) => {
       if (!math) return piece

@@ -15,7 +15,7 @@ const AMOUNT = `(${N}|□)`
 const HOUR = String.raw`(?:[01]?\d|2[0-4])`
 const HAN = String.raw`\p{Script=Han}`
 /** Behind any other word a number is negative: 或 -1 */
-const NOUN = `(?![或且和与到比及是为的得即则以去在当加减乘于作成填选之下么此果知])${HAN}`
+const NOUN = `(?![或且和与到比及是为的得即则以去在当加减乘于作成填选之下么此果知显示])${HAN}`
 
 type Said = string | ((text: string) => string)
 const spelt: Said = (text) => text.replace(/[-—·]/g, ' ')
