@@ -30,14 +30,14 @@ sign   left                              right                          about   
 ~      any                               △                              any        相似于     △ABC~△DEF
 ~      value noun word name closed       number time name open - 周 第  any        到         3~5
 -–—    number count unit closed          place larger                   prose      到         3-5
--–—−   value closed 次方                 value open                     any        减         5-3
+-–—−   value closed                      value open                     any        减         5-3
 -–−    value letters closed title        value letters open noun title  sum        减         AB-CD=2
 -–−    noun                              letters noun word title        sum        减         售价-成本=5
 −      noun                              any                            any        减         总价−20
 -–     letters english title             any                            any        -          C-12
 -–     any                               value open                     any        负         气温-5℃
 +-     ( 是                              ) end                          any        正 负      正极是+
-+      start word ( [ sign 拔             number unknown ∞ closed        any        正         记作+3
++      start word ( [ sign                number unknown ∞ closed        any        正         记作+3
 ×      number letters                    number letters                 any        乘         3×4 ✓
 ×      any                               any                            judgement  错         ✓、×
 +-−×÷=<>  “ " 、 和 或 填 上 算 成 成了     ” " 、 和 或 ： end            any        加号 减号 减号 乘号 除号 等于号 小于号 大于号  “+”
@@ -53,7 +53,7 @@ sign   left                              right                          about   
 *      value letters noun closed         value letters noun open        sum        乘         S=长*宽
 /      count unit 米 元 克 人            noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
-·      value closed 次方                 value open 向量                any        乘         a·b
+·      value closed                      value open 向量                any        乘         a·b
 ……     number letters count closed       number □ △ ○                   sum        余         7÷3=2……1
 :：    number unknown                    sum time                       any        ，         方法1：24×5
 :：    any                               side                           any        比         甲:乙=3:4

@@ -32,6 +32,7 @@ test.each([
   [String.raw`\left|x-1\right|+|y|`, 'x 减 1 的绝对值 加 y 的绝对值'],
   [String.raw`a:b=3:4`, 'a 比 b 等于 3 比 4'],
   [String.raw`10^{-3}`, '10的 负 3 次方'],
+  [String.raw`\bar{x}-3+\bar{y}+5!-2`, 'x 拔 减 3 加 y 拔 加 5 的阶乘 减 2'],
   [String.raw`25^{\circ}\mathrm{C}`, '25摄氏度'],
   [String.raw`\ce{2H2 + O2 ->[点燃] 2H2O}`, '2H2 加 O2 在 点燃 的条件下生成 2H2O'],
   [String.raw`\ce{Ca^2+ + CO3^2- -> CaCO3 v}`, 'Ca 2 正 加 CO3 2 负 生成 CaCO3 沉淀'],

@@ -15,7 +15,7 @@ const AMOUNT = `(${N}|□)`
 const HOUR = String.raw`(?:[01]?\d|2[0-4])`
 const HAN = String.raw`\p{Script=Han}`
 /** Behind any other word a number is negative: 或 -1 */
-const NOUN = `(?![或且和与到比及是为的得即则以去在当加减乘于作成填选之下么此果知显示])${HAN}`
+const NOUN = `(?![或且和与到比及是为的得即则以去在当加减乘于作成填选之下么此果知显示拔])${HAN}`
 
 type Said = string | ((text: string) => string)
 const spelt: Said = (text) => text.replace(/[-—·]/g, ' ')
@@ -85,6 +85,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['english', String.raw`(?=[A-Za-z]{3})[A-Za-z]*[aeiou][a-z]*`],
   // AB, H₂O, ōng
   ['letters', String.raw`[A-Za-zà-öø-ɏ][A-Za-zà-öø-ɏ\d₀-₉]*`],
+  ['value', '次方|的阶乘'],
   // 甲:乙=3:4
   ['side', String.raw`${HAN}+(?= ?(?:= ?\d+ ?[:：∶] ?\d|[:：] ?${HAN}+ ?= ?\d+ ?[:：∶] ?\d+ ?[:：∶]))`],
   // 20元, 5 平方米
@@ -98,7 +99,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['value closed', '[①-⑳]'],
   // Between numbers it stands for a sign: -2○-5
   ['sign', String.raw`(?<=\d ?)○`],
-  ['closed', '[)）\\]】⟩°′″℃²³₀-₉↑↓]'],
+  ['closed', '[)）\\]】⟩°′″℃²³₀-₉↑↓\u0304\u0305]'],
   ['open', '[(（[【⟨√⎷∛∜∠⊙]'],
   ['value', '……|[△▱○□☆★∞\u0370-\u03ff]'],
   ['sign', '[^]'],

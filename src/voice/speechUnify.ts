@@ -34,6 +34,7 @@ const TYPED: Readonly<Record<string, string>> = {
   '◯': '○',
   '⋅': '·',
   '−': '-',
+  ȳ: 'y\u0304',
   // Only in formulas it is always a minus.
   '﹣': '−',
 }
@@ -68,7 +69,7 @@ const SIGNS: readonly Rule[] = [
     ' 在 $1$2$3 的条件下生成 ',
   ],
   [/在 [△Δ] 的/g, '在 加热 的'],
-  [/<=>|<=|>=|(?<!\d)!=|-{1,2}>|=>|={2,}|[✕✖➕➖◯⋅−﹣]/g, (sign) => TYPED[sign] ?? '='],
+  [/<=>|<=|>=|(?<!\d)!=|-{1,2}>|=>|={2,}|[✕✖➕➖◯⋅−﹣ȳ]/g, (sign) => TYPED[sign] ?? '='],
   // AB//CD, a||b
   [/(?<=[A-Za-z]) ?(?:\/\/|\|\|) ?(?=[A-Za-z])/g, '∥'],
   // |x-1|, in formulas also |向量 a|
