@@ -19,7 +19,8 @@ const SAID = new Map(
 
 /**
  * Signs whose neighbours or clause tell more. The first row that fits is said, and each is there for its example. A
- * neighbour is of a kind, or begins or ends with what is written there; start and end are those of the clause.
+ * neighbour is of a kind (see KINDS), or begins or ends with what is written there; start and end are those of the
+ * clause. Several signs of a row can have a word each.
  */
 export const SIGNS = `
 sign   left                              right                          about      said       example
@@ -37,11 +38,11 @@ sign   left                              right                          about   
 -–     letters english title             any                            any        -          C-12
 -–     any                               value open                     any        负         气温-5℃
 +-     ( 是                              ) end                          any        正 负      正极是+
-+      start word ( [ sign                number unknown ∞ closed        any        正         记作+3
++      start word ( [ sign                number unknown ∞               any        正         记作+3
 ×      number letters                    number letters                 any        乘         3×4 ✓
 ×      any                               any                            judgement  错         ✓、×
 +-−×÷=<>  “ " 、 和 或 填 上 算 成 成了     ” " 、 和 或 ： end            any        加号 减号 减号 乘号 除号 等于号 小于号 大于号  “+”
-×      any                               value open − - …… 百分         any        乘         ×4
+×      any                               value open − -                 any        乘         ×4
 ×      value letters noun word closed    noun word letters              any        乘         长×宽
 ✅❌   ：                                对 错 正确                     any        silent     判定：❌错误
 ✅❌   any                               第                             any        对 错      ✅第一题
@@ -55,7 +56,7 @@ sign   left                              right                          about   
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
 ·      value closed                      value open 向量                any        乘         a·b
 ……     number letters count closed       number □ △ ○                   sum        余         7÷3=2……1
-:：    number unknown                    sum time                       any        ，         方法1：24×5
+:：    number                            term time                      any        ，         方法1：24×5
 :：    any                               side                           any        比         甲:乙=3:4
 :：    number □                          number □                       any        比         1:5000
 :：    value letters closed              value letters open             ratio      比         x:4=3:8
@@ -67,6 +68,7 @@ sign   left                              right                          about   
 
 /** What a clause is about is told by its words and signs. */
 const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
+  // 5-3=2, 7+8, 5 不够减 8, 求2A-B
   ['sum', /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[\w₀-₉)] ?\+ ?[\w(]|等于|不够减|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
   // 6:10可以写成3:5, AB:CD
   ['ratio', /\d:\d(?![\d:])|[A-Z₀-₉]:[A-Z△]|\b[a-z]:[a-z]\b/],

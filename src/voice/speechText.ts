@@ -86,6 +86,7 @@ const tidy = (text: string): string =>
     .replace(/^[，。、！？；：”’」』）】》\s]+/, '')
     .trim()
 
+/** Markup goes first, then signs get one form, and each clause is said by the tables of its tokens and signs. */
 export function toSpeechText(text: string | null | undefined): string {
   const plain = withoutBlocks((text ?? '').replace(/[\ue000-\uf8ff\ufe0f]/g, ''))
   const written = splitMath(autoWrapLatex(plain.slice(0, ENOUGH)))

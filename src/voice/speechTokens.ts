@@ -67,7 +67,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
     String.raw`(?:第|P|Unit|Lesson|Module|前|公元前?) ?${N}|${N}(?= ?[月日号])|(?:[①-⑳]|[(（]\d+[)）])(?= ?题)`,
   ],
   [
-    'value number sum',
+    'value number term',
     String.raw`\d+/\d+`,
     // 3/4 is a part of something, 24/6 a division.
     (fraction) => {
@@ -76,7 +76,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
     },
   ],
   // 方法1：24×5
-  ['value number sum', String.raw`${N}(?= ?(?:[+×÷−]|- ?\d|[a-z(（]|分之))`],
+  ['value number term', String.raw`${N}(?= ?(?:[+×÷−]|- ?\d|[a-z(（]|分之))`],
   ['value number', N],
   ['value unit', UNIT, sayUnit],
   ['value', '(?:sin|cos|tan|lim|ln|lg)(?![a-wyz])'],
