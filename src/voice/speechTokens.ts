@@ -14,7 +14,7 @@ const N = String.raw`\d+(?:,\d{3})*(?:\.\d+)?`
 const AMOUNT = `(${N}|□)`
 const HOUR = String.raw`(?:[01]?\d|2[0-4])`
 const HAN = String.raw`\p{Script=Han}`
-/** Behind any other word a number is negative: 或 -1 */
+/** What ends a noun. Behind the words left out here a number has its own sign: 或 -1, 记作 +3 */
 const NOUN = `(?![或且和与到比及是为的得即则以去在当加减乘于作成填选之下么此果知显示拔])${HAN}`
 
 type Said = string | ((text: string) => string)
@@ -85,7 +85,8 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['english', String.raw`(?=[A-Za-z]{3})[A-Za-z]*[aeiou][a-z]*`],
   // AB, H₂O, ōng
   ['letters', String.raw`[A-Za-zà-öø-ɏ][A-Za-zà-öø-ɏ\d₀-₉]*`],
-  ['value', '次方|的阶乘'],
+  // What powers and charges were turned into: x⁵, 5!, Na⁺
+  ['value', '次方|的阶乘|(?<= )[正负](?= )'],
   // 甲:乙=3:4
   ['side', String.raw`${HAN}+(?= ?(?:= ?\d+ ?[:：∶] ?\d|[:：] ?${HAN}+ ?= ?\d+ ?[:：∶] ?\d+ ?[:：∶]))`],
   // 20元, 5 平方米
