@@ -51,7 +51,7 @@ sign   left                              right                          about   
 ✅     成 了 好 点                       any                            any        silent     完成✅
 ☆★     any                               any                            prose      silent     ★★★
 🍎🍐🍌🍊🍓🍬  any                         any                            sum        苹果 梨 香蕉 橘子 草莓 糖  🍎+🍎=2
-*      value letters noun closed         value letters noun open        sum        乘         S=长*宽
+*·     value letters noun closed         value letters noun open        sum        乘         S=长*宽
 /      count unit 米 元 克 人            noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
 ·      value closed                      value open 向量                any        乘         a·b

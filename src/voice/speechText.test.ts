@@ -152,6 +152,7 @@ test.each([
   ['2Na+2H2O===2NaOH+H2', '2Na 加 2H2O 等于 2NaOH 加 H2'],
   ['$2H_2O===2H_2+O_2$', '2H2O 等于 2H2 加 O2'],
   ['2H2O2=(MnO2)=2H2O+O2↑', '2H2O2 在 MnO2 的条件下生成 2H2O 加 O2 气体'],
+  ['AC²=AD·AB，J·K·罗琳', 'AC的平方 等于 AD 乘 AB，J·K·罗琳'],
   ['HCl→H⁺+Cl⁻，Na⁺+2OH⁻', 'HCl 生成 H 正 加 Cl 负，Na 正 加 2OH 负'],
   ['若AB‖CD，EF||GH', '若AB 平行于 CD，EF 平行于 GH'],
   // From one to another
