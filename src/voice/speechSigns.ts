@@ -84,14 +84,17 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   ['advice', /错|不[要能可]|别/],
   ['reaction', /[A-Z][a-z]?[₂-₉2-9]|[A-Za-z₀-₉] +\d? ?[正负] /],
   // 3m+2, n-2m, but not 2-3m
-  ['algebra', /(?<![\d.A-Za-z])\d?[a-z][²₀-₉]? ?[-+−] ?(?:\d+|\d?[a-z])(?![\d.A-Za-z])/],
-  // 3m=9, y=3-2m, AP=2t
-  ['algebra', /\d[mt] ?[=<>≤≥≠] ?\d+ ?$|= ?\d+ ?[-+−] ?\d?[a-z](?![A-Za-z])|[A-Zh-ln-z₀-₉] ?=.*\dt/],
+  ['algebra', /(?<![\d.A-Za-z])\d?[a-fh-z][²₀-₉]? ?[-+−] ?(?:\d+|\d?[a-fh-z])(?![\d.A-Za-z]|(?<=m)²)/],
+  // 3m=9, y=3-2m, AP=2t, F=2mg
+  ['algebra', /\d[mt] ?[=<>≤≥≠] ?\d+ ?$|[(=] ?\d+ ?[-+−] ?\d?[a-z](?![A-Za-z])|[A-Zh-ln-z₀-₉] ?=.*\d(?:t|mg)/],
+  // 2s/t, but not 2m/s; v/2g, P(2t,0)
+  ['algebra', /\d[mgtsh] ?(?:\/(?![shL])|分之) ?[A-Za-z](?![A-Za-z])/],
+  ['algebra', /(?<![\d.A-Za-z])[A-Za-z]²? ?(?:\/\(?|分之) ?\d[mgtsh]|\(\d[mt],|,\d[mt]\)/],
 ]
 /** What could be a time isn't one where ratios are, but 8:05 is. */
 const RATIO = /(?<![\d:：])[1-9]\d*(?:[:：][1-9]\d*)+/g
 /** Parted from its number a letter is no unit. */
-const UNKNOWN = /(?<=\d)(?=[mtsh](?![A-Za-z]))/g
+const UNKNOWN = /(?<=\d)(?=(?:[mtsh]|m?g)(?![A-Za-z]))/g
 
 interface Row {
   left: readonly string[]
