@@ -37,7 +37,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // 图2-1, 练习3-2, but not 练习3-5遍, 歼-20, 加-es
   [
     'name',
-    String.raw`(?<=(?:[图表]|练习|门牌号) ?)\d+-\d+(?! ?[\d题页道个遍次分小天]|-)|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b`,
+    String.raw`(?<=(?:[图表例]|练习|门牌号) ?)\d+-\d+(?! ?[=\d题页道个遍次分小天]|-)|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b`,
     spelt,
   ],
   // a-p-p-l-e
