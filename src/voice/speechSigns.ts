@@ -86,7 +86,10 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   // 3m+2, n-2m, but not 2-3m
   ['algebra', /(?<![\d.A-Za-z])\d?[a-fh-z][²₀-₉]? ?[-+−] ?(?:\d+|\d?[a-fh-z])(?![\d.A-Za-z]|(?<=m)²)/],
   // 3m=9, y=3-2m, AP=2t, F=2mg
-  ['algebra', /\d[mt] ?[=<>≤≥≠] ?\d+ ?$|[(=] ?\d+ ?[-+−] ?\d?[a-z](?![A-Za-z])|[A-Zh-ln-z₀-₉] ?=.*\d(?:t|mg)/],
+  [
+    'algebra',
+    /\d[mt] ?[=<>≤≥≠] ?\d+ ?$|[(=] ?\d+ ?[-+−] ?\d?[a-z](?![A-Za-z])|[A-Zh-ln-z₀-₉] ?=.*\d(?:t|mg)/,
+  ],
   // 2s/t, but not 2m/s; v/2g, P(2t,0)
   ['algebra', /\d[mgtsh] ?(?:\/(?![shL])|分之) ?[A-Za-z](?![A-Za-z])/],
   ['algebra', /(?<![\d.A-Za-z])[A-Za-z]²? ?(?:\/\(?|分之) ?\d[mgtsh]|\(\d[mt],|,\d[mt]\)/],
