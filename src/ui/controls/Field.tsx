@@ -26,7 +26,8 @@ export function useField(id: string | undefined, { hint, error }: FieldProps) {
 type FrameProps = FieldProps & { id: string; required?: boolean; children: ReactNode }
 
 export function FieldFrame({ id, label, hint, error, required, children }: FrameProps) {
-  if (!label && !hint && !error) return children
+  // A field whose error comes and goes keeps its frame: in another place it would be a new one, without the cursor.
+  if (!label && !hint && error === undefined) return children
   return (
     <div className={styles.field}>
       {label && (

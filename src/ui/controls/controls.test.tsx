@@ -8,6 +8,7 @@ import { Card, CardTitle } from './Card'
 import { DateField } from './DateField'
 import { NumberField } from './NumberField'
 import { SearchField } from './SearchField'
+import { TextArea } from './TextArea'
 import { useNote } from './useTimed'
 
 afterEach(() => {
@@ -55,6 +56,16 @@ it('a card leaves the presses of its buttons to them', () => {
   fireEvent.click(screen.getByText('5 张图'), { detail: 1 })
   expect(pick).toHaveBeenCalledTimes(3)
   getSelection()?.removeAllRanges()
+})
+
+it('a field keeps the cursor while its error comes and goes', () => {
+  const { rerender } = render(<TextArea error="" />)
+  const field = screen.getByRole('textbox')
+  field.focus()
+  for (const error of ['这里还是空的', '']) {
+    rerender(<TextArea error={error} />)
+    expect(document.activeElement).toBe(field)
+  }
 })
 
 it('a number field only hands out numbers within its limits', () => {
