@@ -32,17 +32,26 @@ const isSentence = (line: string) => /[，。！？；]$/.test(line.trim()) && !
 
 /** ‹背诵 床前明月光 疑是地上霜› has the text on its line. */
 const HAS_VERSES = /\p{Script=Han}\s+\p{Script=Han}/u
+/** So has ‹默写《静夜思》：床前明月光，疑是地上霜。› */
+const LABEL = /^[^，。！？；]*[:：]/
 /** Up to a sign or a blank between Chinese words. The colon behind a label belongs to it. */
 const CLAUSE = /(?:[^，。；！：？,;!?:\s]|(?<!\p{Script=Han})\s)+[:：]?/gu
+
+/** ‹抄写词语：春天、花朵、小鸟，每个三遍› has the words there. */
+function isList(clauses: readonly string[]): boolean {
+  const words = clauses.flatMap((clause) => clause.split('、'))
+  return words.length > 2 && words.every((word) => /^[a-z\s]*\p{Script=Han}{0,4}$/iu.test(word))
+}
 
 /** Whether a line only says what to do: ‹每个抄三遍，明天听写›, ‹这首诗背熟，下周班会每人上台›. */
 export function isTask(line: string): boolean {
   const clauses = withoutTitles(line).match(CLAUSE) ?? []
   const others = clauses.filter((clause) => !isHomework(clause))
-  if (isLearnt(line) || others.length === clauses.length) return false
+  if (isLearnt(line) || isList(others) || others.length === clauses.length) return false
   const rest = others.filter((clause) => !/[:：]$/.test(clause)).join('')
   if (hasFew(rest)) return !isSentence(line) || /[《\d]/.test(line)
-  return asksToLearn(line) && !isSentence(line) && !HAS_VERSES.test(line)
+  const said = line.replace(LABEL, '')
+  return asksToLearn(line) && !isSentence(said) && !HAS_VERSES.test(said)
 }
 
 const NUMBERED = /^\s*\d{1,2}\s?[.．、]/
