@@ -244,6 +244,7 @@ test.each([
   '图片太暗，看不清。',
   '照片模糊，无法看清文字。',
   '您还没有上传图片。',
+  '未检测到文字。',
 ])('%j refuses', (reply) => expect(isRefusal(reply)).toBe(true))
 
 test.each([
