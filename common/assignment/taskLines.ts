@@ -39,7 +39,7 @@ const CLAUSE = /(?:[^，。；！：？,;!?:\s]|(?<!\p{Script=Han})\s)+[:：]?/g
 
 /** ‹抄写词语：春天、花朵、小鸟，每个三遍› has the words there. */
 function isList(clauses: readonly string[]): boolean {
-  const words = clauses.flatMap((clause) => clause.split('、'))
+  const words = clauses.flatMap((clause) => clause.split('、')).filter((word) => !isHomework(word))
   return words.length > 2 && words.every((word) => /^[a-z\s]*\p{Script=Han}{0,4}$/iu.test(word))
 }
 
@@ -47,7 +47,7 @@ function isList(clauses: readonly string[]): boolean {
 export function isTask(line: string): boolean {
   const clauses = withoutTitles(line).match(CLAUSE) ?? []
   const others = clauses.filter((clause) => !isHomework(clause))
-  if (isLearnt(line) || isList(others) || others.length === clauses.length) return false
+  if (isLearnt(line) || isList(clauses) || others.length === clauses.length) return false
   const rest = others.filter((clause) => !/[:：]$/.test(clause)).join('')
   if (hasFew(rest)) return !isSentence(line) || /[《\d]/.test(line)
   const said = line.replace(LABEL, '')

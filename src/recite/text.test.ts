@@ -187,6 +187,7 @@ test.each([
   ['背诵并默写《静夜思》：床前明月光，疑是地上霜。', 1],
   ['抄写词语：春天、花朵、小鸟，每个三遍', 1],
   ['抄写单词：cat, dog, bird, fish，每个五遍', 1],
+  ['春天、花朵、小鸟、燕子各抄三遍', 1],
   ['背诵《静夜思》\n床前明月光 疑是地上霜', 1],
 ])('a homework that only names its text has nothing to learn yet: %s', (content, count) => {
   expect(buildReciteScript(content).paragraphs).toHaveLength(count)
