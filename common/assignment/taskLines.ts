@@ -50,8 +50,7 @@ export function isTask(line: string): boolean {
   if (isLearnt(line) || isList(clauses) || others.length === clauses.length) return false
   const rest = others.filter((clause) => !/[:：]$/.test(clause)).join('')
   if (hasFew(rest)) return !isSentence(line) || /[《\d]/.test(line)
-  const said = line.replace(LABEL, '')
-  return asksToLearn(line) && !isSentence(said) && !HAS_VERSES.test(said)
+  return asksToLearn(line) && !isSentence(line.replace(LABEL, '')) && !HAS_VERSES.test(line)
 }
 
 const NUMBERED = /^\s*\d{1,2}\s?[.．、]/
