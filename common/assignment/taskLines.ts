@@ -32,14 +32,12 @@ const isSentence = (line: string) => /[，。！？；]$/.test(line.trim()) && !
 
 /** ‹背诵 床前明月光 疑是地上霜› has the text on its line. */
 const HAS_VERSES = /\p{Script=Han}\s+\p{Script=Han}/u
-/** So has ‹默写《静夜思》：床前明月光，疑是地上霜。› */
-const LABEL = /^[^，。！？；]*[:：]/
 /** Up to a sign or a blank between Chinese words. The colon behind a label belongs to it. */
 const CLAUSE = /(?:[^，。；！：？,;!?:\s]|(?<!\p{Script=Han})\s)+[:：]?/gu
 
-/** ‹抄写词语：春天、花朵、小鸟，每个三遍› has the words there. */
-function isList(clauses: readonly string[]): boolean {
-  const words = clauses.flatMap((clause) => clause.split('、')).filter((word) => !isHomework(word))
+/** What ‹抄写词语：› may stand before: 春天、花朵、小鸟，每个三遍 */
+function isList(text: string): boolean {
+  const words = text.split(/[、，。；,;]/).filter((word) => word.trim() && !isHomework(word))
   return words.length > 2 && words.every((word) => /^[a-z\s]*\p{Script=Han}{0,4}$/iu.test(word))
 }
 
@@ -47,10 +45,13 @@ function isList(clauses: readonly string[]): boolean {
 export function isTask(line: string): boolean {
   const clauses = withoutTitles(line).match(CLAUSE) ?? []
   const others = clauses.filter((clause) => !isHomework(clause))
-  if (isLearnt(line) || isList(clauses) || others.length === clauses.length) return false
+  const [label] = /^[^，。！？；]*[:：]|/.exec(line)!
+  const behind = line.slice(label.length)
+  if (isLearnt(line) || others.length === clauses.length) return false
+  if (asksToLearn(label) && isList(behind)) return false
   const rest = others.filter((clause) => !/[:：]$/.test(clause)).join('')
   if (hasFew(rest)) return !isSentence(line) || /[《\d]/.test(line)
-  return asksToLearn(line) && !isSentence(line.replace(LABEL, '')) && !HAS_VERSES.test(line)
+  return asksToLearn(line) && !isSentence(behind) && !HAS_VERSES.test(line)
 }
 
 const NUMBERED = /^\s*\d{1,2}\s?[.．、]/
