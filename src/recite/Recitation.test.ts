@@ -116,7 +116,7 @@ it('takes no empty text, keeps the words of an unchanged one, and can begin anew
 })
 
 it('offers the homework for editing where it only names a text, and learns what the pupil leaves of it', () => {
-  const notice = '今日作业：\n1.背诵《春望》\n国破山河在'
+  const text = '国破山河在，城春草木深。'
   const recitation = open(undefined, '今日作业：\n1.背诵《春望》')
   expect(recitation.text).toBe('')
   recitation.edit()
@@ -125,10 +125,10 @@ it('offers the homework for editing where it only names a text, and learns what 
   expect(recitation.state.getState().draftProblem).toContain('再点一次')
   recitation.finish()
   expect(recitation.text).toBe('')
-  recitation.write(notice)
+  recitation.write(`今日作业：\n1.背诵《春望》\n${text}`)
   recitation.finishEditing()
   expect(recitation.state.getState()).toMatchObject({ step: 'read', draft: null })
-  expect(scripts.at(-1)).toMatchObject({ edited: true, paragraphs: [{ text: notice }] })
+  expect(scripts.at(-1)).toMatchObject({ edited: true, paragraphs: [{ text }] })
   recitation.extractAgain()
   recitation.edit()
   recitation.finishEditing()
