@@ -32,8 +32,8 @@ const isSentence = (line: string) => /[，。！？；]$/.test(line.trim()) && !
 
 /** ‹背诵 床前明月光 疑是地上霜› has the text on its line. */
 const HAS_VERSES = /\p{Script=Han}\s+\p{Script=Han}/u
-/** Up to a sign or a blank between Chinese words. The colon behind a label belongs to it. */
-const CLAUSE = /(?:[^，。；！：？,;!?:\s]|(?<!\p{Script=Han})\s)+[:：]?/gu
+/** Stands between two clauses. */
+const BREAK = /[，。；！：？,;!?:]|(?<=\p{Script=Han})\s/u
 
 /** What ‹抄写词语：› may stand before: 春天、花朵、小鸟，每个三遍 */
 function isList(text: string): boolean {
@@ -43,14 +43,13 @@ function isList(text: string): boolean {
 
 /** Whether a line only says what to do: ‹每个抄三遍，明天听写›, ‹这首诗背熟，下周班会每人上台›. */
 export function isTask(line: string): boolean {
-  const clauses = withoutTitles(line).match(CLAUSE) ?? []
+  const clauses = withoutTitles(line).split(BREAK)
   const others = clauses.filter((clause) => !isHomework(clause))
   const [label] = /^[^，。！？；]*[:：]|/.exec(line)!
   const behind = line.slice(label.length)
   if (isLearnt(line) || others.length === clauses.length) return false
   if (asksToLearn(label) && isList(behind)) return false
-  const rest = others.filter((clause) => !/[:：]$/.test(clause)).join('')
-  if (hasFew(rest)) return !isSentence(line) || /[《\d]/.test(line)
+  if (hasFew(others.join(''))) return !isSentence(line) || /[《\d]/.test(line)
   return asksToLearn(line) && !isSentence(behind) && !HAS_VERSES.test(line)
 }
 
@@ -63,8 +62,8 @@ export function withoutTasks(text: string): string {
   if (!lines.some(asks)) return text
   // Beside ‹1.背诵课文› the other points are homework too, whatever they say: ‹2.帮妈妈做一件家务›.
   const points = lines.filter((line) => NUMBERED.test(line))
-  const isList = points.some(asks) || points.every(isTask)
-  const isText = (line: string) => !!line.trim() && !(points.includes(line) ? isList : isTask(line))
+  const areTasks = points.some(asks)
+  const isText = (line: string) => !!line.trim() && !(points.includes(line) ? areTasks : isTask(line))
   const left = lines.slice(lines.findIndex(isText), lines.findLastIndex(isText) + 1).join('\n')
   return hasFew(left) && !isLearnt(left) ? '' : left
 }
