@@ -3,11 +3,12 @@ import { lexicon } from '../text/lexicon'
 import { withoutTitles } from './bookTitles'
 import type { TypeCode } from './types'
 
-/** The words of a text that say in which way to work. */
-const typeWords = lexicon<TypeCode | 'asked' | 'seen'>(`
-recite   背 默背 熟记 记单词 把*背 读背 读并背 recite
+export type Way = TypeCode | 'asked' | 'seen'
+
+export const WAYS = `
+recite   背 默背 熟记 记单词 把*背 读背 读、背 读*并背 读成诵 牛背诵 recite
 -        背影 背景 背后 背心 背包 背带 背脊 背叛 背负 背离 背着 背篓 背光 背起 背上 背面 背部 背书包 靠背 椅背 脊背 捶背
--        驼背 违背 背我 背回 沉默 默默 抄袭 牛背
+-        驼背 违背 沉默 默默 抄袭 牛背 背要直 书写工 书写整
 recite   背后面 背上册 背上面 背起来 背面积
 preview  预习 preview
 copy     抄 把*抄 作文*抄 日记*抄 誊 copy 默 把*默 听写 练字 练写 练*页字 练*张字 练*行字 硬笔 毛笔 大字 书法 描红 字帖
@@ -35,7 +36,10 @@ other    带*作业本 带*课本 春游 秋游 观看 看*视频 看*微课 看
 -        星球 画线 拼音 连带 拼写
 seen     ^看 课外书 《》*章 《》*回
 -        ^看图 ^看看 ^看一看 ^看一下 ^看谁 ^看到 ^看见
-`)
+`
+
+/** The words of a text that say in which way to work. */
+export const typeWords = lexicon<Way>(WAYS)
 
 /** 卷 and 看 say less than 抄 and 背, and count in this order when nothing else is said. */
 const LESS = ['paper', 'asked', 'other', 'seen'] as const

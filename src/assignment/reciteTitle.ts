@@ -1,5 +1,5 @@
 /** Guesses what a text to be learned by heart is called, and in which subject. */
-import { isTask } from '../../common/assignment/taskLines'
+import { withoutTasks } from '../../common/assignment/taskLines'
 import { cut } from '../../common/text/cut'
 
 interface SubjectTitle {
@@ -51,6 +51,8 @@ function looksLikeTitle(line: string, longest: number): boolean {
 /** Stands above titles, as ‹第3课›, ‹古诗三首› and ‹全文如下› do. */
 const HEADING = /第.{1,3}课|课文|单元|年级|古诗|文言文|诵读|晨读|日积月累|园地|如下|以下|下面|unit/i
 
+const isOrder = (line: string) => !withoutTasks(line)
+
 /** Signs within a first line belong to a title such as 雷锋叔叔，你在哪里, unless the next line is a verse as long. */
 function isHeading(line: string, next: string, longest: number): boolean {
   const characters = (text: string) => count(text, /\p{Script=Han}/gu)
@@ -59,7 +61,7 @@ function isHeading(line: string, next: string, longest: number): boolean {
     line.length <= longest / 2 &&
     !/[。；;，,、…]$/.test(line) &&
     (characters(line) === 0 || characters(line) !== characters(next)) &&
-    !isTask(line)
+    !isOrder(line)
   )
 }
 
@@ -68,6 +70,12 @@ const isAuthorLine = (line: string): boolean =>
   /^[（(〔[]?(?:先秦|[东西]?[汉晋]|三国|南北朝|隋|唐|[南北]?宋|元|明|清|近代|现代|当代)代?[·・]|〔[^〕]{0,8}〕|^[（(]?[唐宋元明清][)）]|^作者[:：]|著$/.test(
     line.trim(),
   )
+
+/** 枫桥夜泊 张继, but not 古诗 静夜思. */
+function withoutAuthor(line: string): string {
+  const [title] = line.split(/(?<=\p{Script=Han}|[）)]) (?=[（(【〔]?\p{Script=Han})/u)
+  return title && !HEADING.test(title) ? title : line
+}
 
 const BOOK = /《([^》\n]{1,30})》/
 
@@ -81,11 +89,11 @@ function guessTitle(text: string, english: boolean): string {
   const at = lines.findIndex((line) => BOOK.test(line))
   const named = BOOK.exec(lines[at] ?? '')?.[1]?.trim()
   // Below a title stands the book that the text is from, or one that it speaks of.
-  const isAbove = (line: string) => HEADING.test(line) || isTask(line)
+  const isAbove = (line: string) => HEADING.test(line) || isOrder(line)
   if (named && !lines.slice(0, at).some((line, i) => isTitle(line, i) && !isAbove(line))) return named
   const title = lines.find(isTitle)
-  if (title) return cleanLine(title)
-  const first = cleanLine(lines[0] ?? '')
+  if (title) return withoutAuthor(cleanLine(title))
+  const first = withoutAuthor(cleanLine(lines[0] ?? ''))
   const words = cut(first.split(/[，。！？；、,.!?;:：]/)[0] ?? '', MAX_FIRST_WORDS).trim()
   return (words || NAMELESS) + (Array.from(first).length > MAX_FIRST_WORDS ? '…' : '')
 }

@@ -180,6 +180,9 @@ test.each([
   ['回家背课文，带彩笔、剪刀、胶水', 0],
   ['听写第20课词语，家长签字', 0],
   ['初二级部通知：周四下午进行古诗文默写竞赛，范围为课内篇目，请各班语文老师组织复习背诵。', 0],
+  ['请把第五课背下来，明天早读检查。', 0],
+  ['我们今天学了《燕子》，请背诵1~3自然段。', 0],
+  ['熟读成诵《观潮》！', 0],
   ['背诵静夜思 床前明月光 疑是地上霜 举头望明月 低头思故乡', 1],
   ['抄生字：云 雨 田 火', 1],
   ['背诵\nThis is my book. It is on the desk.', 1],
@@ -189,6 +192,8 @@ test.each([
   ['抄写词语：春天、花朵、小鸟，每个三遍', 1],
   ['抄写单词：cat, dog, bird, fish，每个五遍', 1],
   ['背诵《静夜思》\n床前明月光 疑是地上霜', 1],
+  ['背《春晓》：春眠不觉晓，处处闻啼鸟。夜来风雨声，花落知多少', 1],
+  ['那天老师让我背课文，我站起来，脸一下子红了。', 1],
 ])('a homework that only names its text has nothing to learn yet: %s', (content, count) => {
   expect(buildReciteScript(content).paragraphs).toHaveLength(count)
 })
@@ -203,6 +208,11 @@ test.each([
   ['背诵内容：', '绝句\n杜甫\n两个黄鹂鸣翠柳，一行白鹭上青天。'],
   ['课前三分钟轮到我们组，背下面这首词', '相见欢\n李煜\n无言独上西楼，月如钩。寂寞梧桐深院锁清秋。'],
   ['背熟7的乘法口诀，明天抽查', '一七得七\n二七十四 三七二十一'],
+  ['背诵下面的词语。', '认真 仔细 小心 专心'],
+  ['语文作业：\n1.抄写词语\n2.背诵古诗。', '江雪\n柳宗元\n千山鸟飞绝，万径人踪灭。'],
+  ['背熟主持稿', '尊敬的各位家长、老师：\n大家好！\n我喜欢数学和英语。'],
+  ['背诵班级公约。', '进教室，要安静。\n作业认真按时交，书写整齐又干净。'],
+  ['背诵安全守则！', '不和陌生人走。\n遇到困难找老师、找家长。'],
 ])('below ‹%s› stands what is to be learnt: %j', (order, text) =>
   expect(buildReciteScript(`${order}\n${text}`).paragraphs[0]?.text).toBe(text),
 )
@@ -213,11 +223,19 @@ test('what teachers write around a text is not learnt with it', () => {
   expect(paragraph!.text).toBe(words)
   const poem = '清明\n杜牧\n清明时节雨纷纷，路上行人欲断魂。'
   expect(buildReciteScript(`${poem}\n家长签字：________`).paragraphs[0]!.text).toBe(poem)
+  expect(buildReciteScript(`${poem}\n◎朗读课文。背诵课文。\n◎说说诗句的意思。`).paragraphs[0]!.text).toBe(
+    poem,
+  )
   // The page of a homework that named its text was photographed later.
   const story = '王戎不取道旁李\n王戎七岁，尝与诸小儿游。'
   expect(buildReciteScript(`背诵《王戎不取道旁李》\n${story}`).paragraphs[0]!.text).toBe(story)
   expect(buildReciteScript(`背诵王戎不取道旁李，周五抽查\n${story}`).paragraphs[0]!.text).toBe(story)
 })
+
+test('a photographed text is learnt without the signs of its markup', () =>
+  expect(buildReciteScript('# **咏鹅**\n**鹅**，鹅，鹅，\n2*3*4').paragraphs[0]!.text).toBe(
+    '咏鹅\n鹅，鹅，鹅，\n2*3*4',
+  ))
 
 test.each([
   '明日歌\n明日复明日，\n明日何其多。',

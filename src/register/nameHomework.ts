@@ -2,7 +2,8 @@
 import { withoutTitles } from '../../common/assignment/bookTitles'
 import { asInList, ownSubject, SUBJECT_NAMES, subjectsIn } from '../../common/assignment/subjects'
 import { codeOfTypeId, DEFAULT_TYPE_LABELS, typeForCode, type TypeCode } from '../../common/assignment/types'
-import { codeInWords } from '../../common/assignment/typeWords'
+import { codeInWords, codesInWords, typeWords } from '../../common/assignment/typeWords'
+import { homeworkWords, isTask, withoutTasks } from '../../common/assignment/taskLines'
 import type { AssignTypeEntry } from '../../common/records/assignment'
 import { cutToWidth } from '../../common/text/cut'
 import { lexicon } from '../../common/text/lexicon'
@@ -41,7 +42,7 @@ person   我 我们 我妈 我爸 他 她 妈妈 爸爸 家长 老师 同学 孩
 const telling = lexicon<'told' | 'errand'>(`
 told   了 啦 没有 没作业 没留 没布置 无 已 什么 哪一 哪几 吗 请问 想问 成绩 不够 因为 学过 忘带 没带 很 非常 特别 有点 越来越 不错 有进步 真棒 祝大家
 told   不用 天气转 天气变 天气冷 天气原因 下雨 湿滑 降温 添衣 感冒 流感 早点 注意安全 打字 重新发 重新说 发错 模糊 很棒 辛苦 谢谢 配合 加油 慢慢来 不着急 照常
-told   ^签字 ^转发 ^比较少 ^这些 少一点 字迹 做完拍照 测验
+told   ^签字 ^检查 ^转发 ^比较少 ^这些 少一点 字迹 做完拍照 测验
 -      测验卷 测验*订正 订正*测验 了解 忘了 发了 留了 布置了 除了 为了 没有写完 没有完成 无理数 无机 无脊椎 哪吒 什么是 很久很久
 errand ^带 ^穿 ^交 课带 课*带 课*穿 回执 报名
 -      ^带*的 ^穿*的
@@ -184,26 +185,32 @@ function learntTitle(title: string, text: string): string {
   return book ?? (PART.test(what) ? task : what)
 }
 
-/** Words of messages and exercises, with which no text of a lesson begins. */
-const NO_TEXT =
-  /[抄练页题课卷请_=（(@\d]|作业|完成|预习|背诵|口算|听写|默写|老师|家长|同学们|大家|通知|提醒|任务|[明今][天日]|语文|数学|英语|单元/
-const NO_ENGLISH_TEXT =
-  /\b(?:please|read|finish|copy|recite|write|do|review|listen|preview|complete|homework)\b|[_=\p{Script=Han}]/iu
+/** Four of them, also without signs. */
+const VERSES =
+  /[，。！？；,.!?;\s](?:(?:\p{Script=Han}{5}[，。！？；,.!?;\s]+){4}|(?:\p{Script=Han}{7}[，。！？；,.!?;\s]+){4})/u
+/** Where verses begin, or -1. */
+const versesIn = (text: string) => `\n${text}\n`.search(VERSES)
 
-/** Four or more of them, also without signs. */
-const VERSES = /^(?:(?:\p{Script=Han}{5}|\p{Script=Han}{7})(?:[，。！？；\n]\s*|$)){4,}$/u
+/** 科学小实验 and 思考题 are work; 画蛇添足 and 伯牙鼓琴 only have a character of it. */
+const isTaskTitle = (line: string) =>
+  isTask(line) && typeWords(line).some(({ text, kind }) => text.length > 1 || kind === 'paper')
 
 /** Whether somebody has written out what is to be learnt: a story or poem below its title, verses or English sentences. */
 function isText(text: string): boolean {
-  const [title = '', ...body] = text.replace(/^(?:第.{1,3}课|\d{1,2}[、.\s])/, '').split(/\s*\n\s*/)
-  if (/[a-z][.!?]/i.test(text)) return !NO_ENGLISH_TEXT.test(text)
-  if (NO_TEXT.test(`${title}\n${body.join('\n').slice(0, 60)}`)) return false
-  const isTitled = /^[^，。！？：]{1,16}$/.test(title) && /[，。！；]/.test(body.join(''))
-  return isTitled || VERSES.test([title, ...body].slice(-4).join('\n'))
+  if (withoutTasks(text) !== text) return false
+  if (versesIn(text) >= 0) return !codesInWords(text).some((code) => code === 'copy' || code === 'recite')
+  const [title = '', ...body] = text.split(/\s*\n\s*/)
+  if ([title, ...body].some(isTaskTitle)) return false
+  if (/[a-z][.!?]/i.test(text)) return !ENGLISH_TASK.test(text)
+  const below = body.join('')
+  const isLong = (below.match(/\p{Script=Han}/gu)?.length ?? 0) > 20
+  const isSentence = /\p{Script=Han}[，。！；]/u.test(below) && homeworkWords(below).length === 0
+  return /^[^。！？：]{1,16}$/.test(title) && (isLong || isSentence)
 }
+const ENGLISH_TASK = /^(?:please|read|write|finish|listen|review|complete)\b/im
 
 /** 春天 花朵 小鸟, but not 背古诗、练字、口算. */
-const isRow = (text: string) => WORD_ROW.test(text) && !NO_TEXT.test(text)
+const isRow = (text: string) => WORD_ROW.test(text) && !isTask(text)
 
 /** English words with their meaning, also below a heading such as Unit 5 Words. */
 function isWordList(text: string): boolean {
@@ -267,7 +274,7 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const below = [text.slice(text.indexOf(task.text)), text].map((part) => part.replace(/^.*\n?/, ''))
   const name = titleOf(task)
   // 背诵春望 names verses that stand below it without a title.
-  const isNamed = (verses: string) => VERSES.test(verses) && name.replace(LEARN, '') !== ''
+  const isNamed = (verses: string) => versesIn(verses) === 0 && name.replace(LEARN, '') !== ''
   const textBelow = isRecited && below.find((part) => isText(part) && !isNamed(part))
   const body = isLearnt ? text : textBelow || ''
   const guess = guessReciteSubjectTitle(body)
