@@ -82,7 +82,9 @@ const BOOK = /《([^》\n]{1,30})》/
 function guessTitle(text: string, english: boolean): string {
   const lines = text.split('\n').filter((line) => line.trim())
   const longest = longestTitle(english)
+  // 老师们、同学们： begins a speech.
   const isTitle = (line: string, at: number) =>
+    !/[:：]\s*$/.test(line) &&
     (english || !isAuthorLine(line)) &&
     (looksLikeTitle(cleanLine(line), longest) ||
       (at === 0 && lines.length > 1 && isHeading(line.trim(), lines[1]!, longest)))

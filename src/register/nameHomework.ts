@@ -254,13 +254,15 @@ export function namedIn(said: string, { subjects, types }: Family): Said {
 export function nameHomework(given: string, family: Family, chosen = '', said?: Said): HomeworkName {
   const { subjects, types } = family
   const text = given.trim().slice(0, 10_000)
-  const task = taskIn(text, subjects)
+  const isLearnt = isText(text) || isWordList(text)
+  const found = withoutTasks(text)
+  const below = !isLearnt && found !== text && found.includes('\n') ? found : ''
+  const task = taskIn(text.replace(below, ''), subjects)
   const line = [task.text, ...task.rest].join('，')
   // What he learns by heart may be called 五四运动的意义, also where nothing stands below it; 练习册第5页 is other work.
   const isName =
     codeOfTypeId(said?.type) === 'recite' &&
     (text.includes('\n') || isRow(text) || codeInWords(task.text) === 'other')
-  const isLearnt = isText(text) || isWordList(text)
   const ofCode = (code: TypeCode) => typeForCode(code, types) ?? code
   // 课外阅读第41页 is done on paper where its questions are to be answered.
   const told = codeInWords(task.text) === 'reading' ? line : task.text
@@ -271,12 +273,11 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
     said?.type ||
     (isLearnt ? ofCode('recite') : typeOf(`${line} ${task.subject ?? ''}`, types))
   const isRecited = codeOfTypeId(type) === 'recite'
-  const below = [text.slice(text.indexOf(task.text)), text].map((part) => part.replace(/^.*\n?/, ''))
   const name = titleOf(task)
-  // 背诵春望 names verses that stand below it without a title.
-  const isNamed = (verses: string) => versesIn(verses) === 0 && name.replace(LEARN, '') !== ''
-  const textBelow = isRecited && below.find((part) => isText(part) && !isNamed(part))
-  const body = isLearnt ? text : textBelow || ''
+  // 背诵春望 names verses that stand below it without a title, and 背Unit 3单词 a list of words.
+  const isNamed =
+    (versesIn(below) === 0 && name.replace(LEARN, '') !== '') || !/^\S{1,16}\n|[，。！？；：,.]/.test(below)
+  const body = isLearnt ? text : isRecited && !isNamed ? below : ''
   const guess = guessReciteSubjectTitle(body)
   const above = task.subject ?? said?.subject
   const named = isLearnt ? undefined : (subjectNamed(task.text, subjects, above) ?? task.subject)
