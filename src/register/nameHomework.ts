@@ -195,19 +195,20 @@ const versesIn = (text: string) => `\n${text}\n`.search(VERSES)
 const isTaskTitle = (line: string) =>
   isTask(line) && typeWords(line).some(({ text, kind }) => text.length > 1 || kind === 'paper')
 
+const ENGLISH_TASK = /^(?:please|read|write|finish|listen|review|complete)\b|[_=]/im
+
 /** Whether somebody has written out what is to be learnt: a story or poem below its title, verses or English sentences. */
 function isText(text: string): boolean {
   if (withoutTasks(text) !== text) return false
   if (versesIn(text) >= 0) return !codesInWords(text).some((code) => code === 'copy' || code === 'recite')
   const [title = '', ...body] = text.split(/\s*\n\s*/)
   if ([title, ...body].some(isTaskTitle)) return false
-  if (/[a-z][.!?]/i.test(text)) return !ENGLISH_TASK.test(text)
+  if (!/\p{Script=Han}/u.test(text)) return /[a-z][.!?]/i.test(text) && !ENGLISH_TASK.test(text)
   const below = body.join('')
   const isLong = (below.match(/\p{Script=Han}/gu)?.length ?? 0) > 20
   const isSentence = /\p{Script=Han}[，。！；]/u.test(below) && homeworkWords(below).length === 0
   return /^[^。！？：]{1,16}$/.test(title) && (isLong || isSentence)
 }
-const ENGLISH_TASK = /^(?:please|read|write|finish|listen|review|complete)\b/im
 
 /** 春天 花朵 小鸟, but not 背古诗、练字、口算. */
 const isRow = (text: string) => WORD_ROW.test(text) && !isTask(text)
