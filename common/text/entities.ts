@@ -1,41 +1,12 @@
-/** The signs that HTML writes as names and numbers. */
+import { characterEntitiesHtml4 } from 'character-entities-html4'
 
-const NAMED: Record<string, string> = {
-  lt: '<',
-  gt: '>',
-  quot: '"',
-  nbsp: ' ',
-  mdash: '—',
-  ndash: '–',
-  hellip: '…',
-  ldquo: '“',
-  rdquo: '”',
-  lsquo: '‘',
-  rsquo: '’',
-  times: '×',
-  minus: '−',
-  divide: '÷',
-  plusmn: '±',
-  deg: '°',
-  le: '≤',
-  ge: '≥',
-  ne: '≠',
-  middot: '·',
-  apos: "'",
-}
-const NAMED_RE = new RegExp(`&(${Object.keys(NAMED).join('|')});`, 'g')
+/** A hard blank means nothing in a text. */
+const NAMED = new Map(Object.entries({ ...characterEntitiesHtml4, apos: "'", nbsp: ' ' }))
 
-function character(written: string, code: number): string {
-  return code <= 0x10ffff ? String.fromCodePoint(code) : written
-}
-
-export function decodeHtmlEntities(text: string): string {
-  return (
-    text
-      .replace(/&#x([0-9a-f]+);/gi, (written, hex: string) => character(written, parseInt(hex, 16)))
-      .replace(/&#(\d+);/g, (written, digits: string) => character(written, Number(digits)))
-      .replace(NAMED_RE, (_, name: string) => NAMED[name]!)
-      // Last, so that an escaped entity isn't decoded twice.
-      .replaceAll('&amp;', '&')
-  )
-}
+/** The text with the signs that HTML writes as names and numbers. */
+export const decodeHtmlEntities = (text: string): string =>
+  text.replace(/&(?:#(\d+)|#x([\da-f]+)|([a-z]+\d*));/gi, (written, decimal, hex, name) => {
+    if (name) return NAMED.get(name) ?? written
+    const code = decimal ? Number(decimal) : parseInt(hex, 16)
+    return code <= 0x10ffff ? String.fromCodePoint(code) : written
+  })

@@ -7,6 +7,7 @@ it.each([
   ['&amp;lt;', '&lt;'],
   ['&#128512;&#x6839;', '😀根'],
   ['&#1114112;&#x110000;', '&#1114112;&#x110000;'],
+  ['9&pi; cm&sup2;&emsp;&there4;', '9π cm²\u2003∴'],
   ['&ldquo;3&times;4&rdquo;&hellip;', '“3×4”…'],
 ])('decodeHtmlEntities reads %s', (text, decoded) => expect(decodeHtmlEntities(text)).toBe(decoded))
 
