@@ -5,6 +5,7 @@ import { readBytes } from '../base/files'
 import { logLine } from '../base/log'
 import { imagePath } from '../images/images'
 import { isRefusal, withoutWrapping } from '../../common/replies/wrapping'
+import { withoutEscapes } from '../../common/text/escapes'
 import { trimTailRepetition } from './reply'
 
 /** What was read of the photos, in their order; a text is empty where the photo can't be opened. */
@@ -73,7 +74,7 @@ const UNCLEAR = /〔[^〔〕]{0,9}看不清[^〔〕]{0,9}〕/g
 
 /** The text of a photo in the model's reply; empty when it only says that it can't read the photo. */
 export function transcriptIn(reply: string): string {
-  const text = withoutWrapping(reply)
+  const text = withoutEscapes(withoutWrapping(reply))
   return isRefusal(text) || !text.replace(UNCLEAR, '').trim() ? '' : text
 }
 
