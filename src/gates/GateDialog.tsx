@@ -7,6 +7,7 @@ import { useEndInSight } from '../voice/useEndInSight'
 import type { VoiceQuiz } from '../voice/useVoiceQuiz'
 import { StarIcon } from '../reward/StarBadge'
 import { expressionDone } from '../assignment/starRules'
+import { ModelText } from '../rich/ModelText'
 import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { Button } from '../ui/controls/Button'
 import { Note, Problem } from '../ui/controls/Note'
@@ -176,7 +177,7 @@ function Lines({ state, voice, busy }: { state: GateState; voice: VoiceQuiz; bus
     <div ref={list} role="log" className={styles.lines}>
       {lines.map(({ kind, text }, at) => (
         <p key={at} data-kind={kind} className={styles[kind]}>
-          {text}
+          {kind === 'me' ? text : <ModelText text={text} />}
         </p>
       ))}
       <Hearing heard={heard} />

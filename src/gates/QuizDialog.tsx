@@ -7,6 +7,7 @@ import { bookTitle } from '../assignment/bookTitle'
 import { titleOrHeading } from '../assignment/display'
 import { PastStars } from '../reward/PastStars'
 import { StarIcon } from '../reward/StarBadge'
+import { ModelText } from '../rich/ModelText'
 import { Button } from '../ui/controls/Button'
 import { ConfirmSoon, GateDialog, type GateDialogProps, type GateWords } from './GateDialog'
 import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type GateState, type GateTalk } from './GateTalk'
@@ -139,10 +140,10 @@ function Result({ state, talk, onFinish, onCancel }: ResultProps) {
       {review && (
         <div data-act="quiz-review" className={styles.review}>
           <p data-act="quiz-match-review">
-            <b>{MATCH}</b>：{review.match}
+            <b>{MATCH}</b>：<ModelText text={review.match} />
           </p>
           <p data-act="quiz-content-review">
-            <b>{CONTENT}</b>：{review.content}
+            <b>{CONTENT}</b>：<ModelText text={review.content} />
           </p>
         </div>
       )}

@@ -1,6 +1,6 @@
 import type { HomeworkMarkQuestion, Verdict } from '../../common/records/assignment'
 import { MarkdownBody } from '../rich/MarkdownBody'
-import { MathText } from '../rich/MathText'
+import { ModelText } from '../rich/ModelText'
 import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
@@ -91,7 +91,7 @@ export function QuestionCard(props: QuestionCardProps) {
       )}
       {mistakes.map((text, i) => (
         <p key={i} className={styles.mistake}>
-          <MathText text={text} />
+          <ModelText text={text} />
         </p>
       ))}
       {verdict !== 'ok' && <p className={styles.next}>{nextStep(question, mistakes.length > 0)}</p>}
@@ -203,13 +203,13 @@ function ReviewSection({ question: { no, aiReview } }: { question: HomeworkMarkQ
               {at && (
                 <p data-act="hw-review-wrongAt">
                   错在哪儿：
-                  <MathText text={at} />
+                  <ModelText text={at} />
                 </p>
               )}
               {why && (
                 <p data-act="hw-review-whyWrong">
                   可能的原因：
-                  <MathText text={why} />
+                  <ModelText text={why} />
                 </p>
               )}
             </li>

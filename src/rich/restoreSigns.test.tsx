@@ -4,6 +4,7 @@ import { escapeLooseSigns } from '../../common/text/looseSigns'
 import schoolTexts from '../../test/fixtures/schoolTexts.json'
 import { PAGE_MATH_PATTERN } from '../formulas/math'
 import { MathText } from './MathText'
+import { ModelText } from './ModelText'
 import { renderNodeMath } from './mindmap/nodeMath'
 import { readOutline } from './mindmap/readOutline'
 import { toMindNodes } from './outline'
@@ -63,6 +64,8 @@ it.each(Object.entries(schoolTexts as Record<string, (string | string[])[]>))(
       const sources = [text, seen, text.replace(FORMULA, '$1')].map(plain)
       const short = visible(render(<MathText text={text} />).container)
       expect(sources, `short text: ${text}`).toContain(plain(short))
+      const said = visible(render(<ModelText text={text} />).container)
+      expect(sources, `a model's short text: ${text}`).toContain(plain(said))
       if (HAS_TAG.test(text)) continue
       expect(sources, `page: ${text}`).toContain(plain(visible(page(text))))
       if (text.includes('\n') || !text.trim()) continue

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { useStore } from 'zustand'
+import { ModelText } from '../rich/ModelText'
 import { Button } from '../ui/controls/Button'
 import { cx } from '../ui/controls/cx'
 import type { TutorPlayer } from './TutorPlayer'
@@ -48,7 +49,7 @@ export function TutorText({ player }: { player: TutorPlayer }) {
           className={cx(styles.segment, at === segment && styles.current)}
         >
           <header className={styles.head}>
-            <h3>{heading || `第 ${at + 1} 段`}</h3>
+            <h3>{heading ? <ModelText text={heading} /> : `第 ${at + 1} 段`}</h3>
             <Button
               look="plain"
               size="s"
@@ -69,7 +70,7 @@ export function TutorText({ player }: { player: TutorPlayer }) {
                 data-sent={i}
                 className={cx(playing && at === segment && i === sentence && styles.spoken)}
               >
-                {words}
+                <ModelText text={words} />
               </span>
             ))}
           </p>

@@ -1,4 +1,4 @@
-import { MathText } from '../../rich/MathText'
+import { ModelText } from '../../rich/ModelText'
 import { Button } from '../../ui/controls/Button'
 import { cx } from '../../ui/controls/cx'
 import styles from './MasteryCheckDialog.module.css'
@@ -21,7 +21,7 @@ export const CheckResult = ({ passed, text, speaking, onPass, onClose }: CheckRe
   >
     <b className={styles.badge}>{passed ? '✓ 过关' : '✗ 还没过关'}</b>
     <p>
-      <MathText text={text} />
+      <ModelText text={text} />
     </p>
     {speaking ? null : passed ? (
       <Button look="main" size="l" data-act="mc-pass-ok" onClick={onPass}>

@@ -1,5 +1,6 @@
 import { useStore } from 'zustand'
 import { MathText } from '../../rich/MathText'
+import { ModelText } from '../../rich/ModelText'
 import { Button } from '../../ui/controls/Button'
 import { Problem } from '../../ui/controls/Note'
 import { single } from '../../ui/controls/single'
@@ -88,15 +89,15 @@ export function VoicePane({ check, voice, onPass, onClose }: VoicePaneProps) {
             <>
               {wait && <AnswerTime act="mc" wait={wait} />}
               <p className={styles.point}>
-                第 {question.no} 问 · <MathText text={question.point} />
+                第 {question.no} 问 · <ModelText text={question.point} />
               </p>
               <p className={styles.asked}>
-                <MathText text={question.q} />
+                <ModelText text={question.q} />
               </p>
               {question.hint && (
                 <p className={styles.hint}>
                   提示：
-                  <MathText text={question.hint} />
+                  <ModelText text={question.hint} />
                 </p>
               )}
             </>
@@ -152,7 +153,7 @@ function Lines({ state: { lines }, voice }: { state: OralState; voice: VoiceQuiz
       {lines.map(({ kind, text, verdict }, at) => (
         <p key={at} data-kind={kind} className={styles[kind]}>
           {verdict && <b className={styles[verdict]}>{VERDICT_WORDS[verdict]}</b>}
-          <MathText text={text} />
+          {kind === 'me' ? <MathText text={text} /> : <ModelText text={text} />}
         </p>
       ))}
       <Hearing heard={heard} />

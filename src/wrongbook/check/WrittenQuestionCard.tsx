@@ -1,6 +1,6 @@
 import { takePhotos } from '../../camera/takePhotos'
 import { Picture } from '../../images/Picture'
-import { MathText } from '../../rich/MathText'
+import { ModelText } from '../../rich/ModelText'
 import { Badge } from '../../ui/controls/Badge'
 import { Button } from '../../ui/controls/Button'
 import { single } from '../../ui/controls/single'
@@ -42,11 +42,11 @@ export function WrittenQuestionCard(props: WrittenQuestionCardProps) {
         <b>第 {no} 题</b>
         <Badge tone={part === 'similar' ? 'star' : 'accent'}>{PART_LABELS[part]}</Badge>
         <span className={styles.point}>
-          <MathText text={point} />
+          <ModelText text={point} />
         </span>
       </header>
       <p className={styles.asked}>
-        <MathText text={q} />
+        <ModelText text={q} />
       </p>
       <TextArea
         data-act={`mc-wq-input-${no}`}
@@ -77,7 +77,7 @@ export function WrittenQuestionCard(props: WrittenQuestionCardProps) {
         <div data-act="mc-wq-result" data-verdict={result.verdict} className={styles.judged}>
           <p>
             <b className={styles[result.verdict]}>{VERDICT_WORDS[result.verdict]}</b>
-            <MathText text={result.explain || '（老师没写批语）'} />
+            <ModelText text={result.explain || '（老师没写批语）'} />
           </p>
           <Button size="s" data-act={`mc-wq-redo-${no}`} onClick={single(onAgain)}>
             {WRITTEN_CHECK_TEXTS.resubmit}

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { MathText } from '../../rich/MathText'
+import { ModelText } from '../../rich/ModelText'
 import { Badge } from '../../ui/controls/Badge'
 import { Button } from '../../ui/controls/Button'
 import { ConfirmButton } from '../../ui/controls/ConfirmButton'
@@ -87,7 +87,7 @@ export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps
         <section key={at} data-act="wm-group">
           <h3 className={styles.group}>
             <Badge tone="accent">{level}</Badge>
-            <MathText text={title} />
+            <ModelText text={title} />
           </h3>
           <ol className={styles.items}>
             {items.map((item, i) => {
@@ -149,14 +149,14 @@ function Exercise({ item, shown, mark, onToggle, onMark }: ExerciseProps) {
         <Badge>{DRILL_TYPE_LABELS[type]}</Badge>
         <b>{no}.</b>
         <p>
-          <MathText text={stem} />
+          <ModelText text={stem} />
         </p>
       </div>
       {options && (
         <ul className={styles.options}>
           {options.map((option, at) => (
             <li key={at}>
-              <MathText text={option} />
+              <ModelText text={option} />
             </li>
           ))}
         </ul>
@@ -165,12 +165,12 @@ function Exercise({ item, shown, mark, onToggle, onMark }: ExerciseProps) {
         <div className={styles.answer}>
           <p>
             <b>标准答案：</b>
-            <MathText text={answer} />
+            <ModelText text={answer} />
           </p>
           {hint && (
             <p>
               <b>提示：</b>
-              <MathText text={hint} />
+              <ModelText text={hint} />
             </p>
           )}
           <div className={styles.judge}>
