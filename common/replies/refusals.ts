@@ -7,7 +7,7 @@ const ASKED = `
 [图照][片像] 张图 图中 图像 录音 音频 内容 文字 网络 服务 系统 功能 话题 问题 [的个该此][请要]求 [个项]任务 识别 辨[认识] 转写 读取 查看 处理 提供
 我无法[回生] 模型， ^[很非常]*抱歉，我?无法 稍后[再重]试 image text request help_with provide`
 const FAILS = `
-无法 无[文内] 未能 没能 未[检识收提通发包] 没有?办?法 没有?[检收识附上传加学] 没有?看到 没有?找到相关 没有[图文字可任提权] [看认听]不[清到] 不了 尚未 暂不
+无法 无[文内] 未能 没能 未[检识收提通发包] 没有?办?法 没有?[检收识附上传加] 没有?学[会习] 没有?看到 没有?找到相关 没有[图文字可任权] 没有提供 [看认听]不[清到] 不了 尚未 暂不
 我不能[处识查提回协完帮生讨聊] 不能[查识] 不支持 不具备 不方便 失败 失效 异常 出错 超时 维护 过多 为空 空白[的图] 太模糊 稍后[再重]试
 请您?先?上传 i_can.?t i_cannot unable too_blurry`
 /** How a service speaks to the one who asked. */
@@ -23,12 +23,16 @@ const MORE = `一你这里太很哎哦呀呢啦啊吧吗次下遍把摄以被是
 const KNOWN = (ASKED + FAILS + SPEAKS + MORE).replace(/\P{Script=Han}/gu, '')
 const OTHERS = new RegExp(`[^A-Z${KNOWN}\\P{L}]`, 'u')
 
+/** 同学你好， and 感谢您的理解！ say nothing about it. */
+const POLITE =
+  /^(?:(?:亲爱的|尊敬的|各位|同学|朋友|孩子|用户|老师|hello|hi|[小您你们好呀])+[\s，,。！!：:]+)+|(?:十分|非常)?(?:感谢|谢谢|thank)[^。！!]{0,12}[。！!]?$/gi
+
 const START = 60
 const LONGEST = 300
 
 /** Whether a short reply only says that the model can't or won't: at once, while texts begin with a title. */
 export function isRefusal(reply: string): boolean {
-  const text = simplified(reply.trim())
+  const text = simplified(reply.trim()).replace(POLITE, '').trim()
   const start = text.split('\n', 1)[0]!.slice(0, START)
   const [fails, ...signs] = SIGNS.map((words) => words.test(start))
   const isOne = signs.every(Boolean) || (signs.some(Boolean) && !OTHERS.test(text))
