@@ -41,7 +41,12 @@ export const questionsOf = (html: string) =>
 
 export const hasQuestions = (html: string): boolean => questionsOf(html).length > 0
 
-const SIGN = /\s{0,3}[（(【]?([✅❌⬜❓])\uFE0F?(?:[^<（）()【】]{0,5}[）)】])?/u
+const WORD = String.raw`(?:(?:部分|回答|不)?正确|错误|[答半]?[对错]了?|未作?答|存疑)(?!\p{L})`
+/** 第 2 题 ❌ 错误, 第 2 题（部分正确） */
+const SIGN = new RegExp(
+  String.raw`[\s：:·✓✔✗✘—-]{0,4}[（(【]?([✅❌⬜❓]|(?<=[\s：:（(【])${WORD})\uFE0F?(?:[^<（）()【】]{0,5}[）)】]|\s?${WORD})?`,
+  'u',
+)
 const SAID: readonly (readonly [LectureVerdict, RegExp])[] = [
   ['blank', /^\P{L}*(?:未作?答|没有?作答)|^⬜/u],
   // Half right is not right: the pupil shall find it in his book.
