@@ -1,4 +1,5 @@
 /** Reads what a reply says about right and wrong where the prompts want it: in its first words. */
+import { withoutSigns } from '../text/signs'
 import { simplified } from '../text/simplified'
 import { memberOf } from './members'
 import { withoutWrapping } from './wrapping'
@@ -24,20 +25,17 @@ const LATER = /(?:^|所以|[是判为：:])\s*[[【]?(?:(?<right>合格|对(?=[\
 
 const verdictOf = ({ groups }: RegExpExecArray): Verdict => (groups?.right ? 'right' : 'wrong')
 
-/** The first words where they are bold: **不合格：先找公倍数** */
-const BOLD = /^(\P{L}{0,4})\*\*(.+?)\*\*/u
-
 /** Null where none stands in its place: then it has to be asked for again. */
 export function findVerdict(reply: string): FoundVerdict | null {
-  const text = withoutWrapping(reply).replace(BOLD, '$1$2')
+  const text = withoutSigns(withoutWrapping(reply))
   const plain = simplified(text)
   const asked = ASKED.exec(plain)
   const first = SAID.exec(plain) ?? asked ?? SIGN.exec(plain)
   if (!first) return null
   const end = first[0].length
-  const rest = text.slice(end).replace(/^\**[\s_。.！!，,；;：:\]】）)」”"]*/, '')
+  const rest = text.slice(end).replace(/^[\s。.！!，,；;：:\]】）)」”"]+/, '')
   const last = [...plain.slice(end).matchAll(LATER)].at(-1) ?? first
-  const next = (/^\**\p{L}/u.test(rest) && SAID.exec(simplified(rest))) || first
+  const next = (/^\p{L}/u.test(rest) && SAID.exec(simplified(rest))) || first
   const isContrary = [last, next, asked ?? first].some((one) => verdictOf(one) !== verdictOf(first))
   return {
     verdict: verdictOf(last),

@@ -1,5 +1,6 @@
 import { simplified } from '../../common/text/simplified'
 import { asksAgain, findVerdict } from '../../common/replies/verdicts'
+import { withoutSigns } from '../../common/text/signs'
 import { withoutWrapping } from '../../common/replies/wrapping'
 import type { QuizTurnReply } from '../../common/records/gates'
 
@@ -15,8 +16,7 @@ const TAG = new RegExp(`(?<=^|[\\s，。！：:])[[【](${Object.keys(MARKS).joi
 /** Takes the mark off a reply, which stands in its first line. */
 export function readMark(reply: string): QuizTurnReply {
   const text = withoutWrapping(reply)
-  const [first = '', ...others] = text
-    .replaceAll('**', '')
+  const [first = '', ...others] = withoutSigns(text)
     .split('\n')
     .filter((line) => line.trim())
   const found = TAG.exec(simplified(first))

@@ -4,6 +4,7 @@ import { questionWithChoices } from '../../common/replies/choices'
 import { findJson } from '../../common/replies/json'
 import { questionGroups } from '../../common/replies/questions'
 import { withoutWrapping } from '../../common/replies/wrapping'
+import { withoutSigns } from '../../common/text/signs'
 import { simplified } from '../../common/text/simplified'
 
 export interface ReciteReview {
@@ -12,13 +13,13 @@ export interface ReciteReview {
 }
 
 const LABEL =
-  /^[\s#*【\d.、-]*(?:(匹配度评价|匹配度|匹配评价)|背诵内容评价|内容评价|背诵评价)(?:[\s*】]*[:：]|】|\**$)[\s*]*/
+  /^[\s#【\d.、-]*(?:(匹配度评价|匹配度|匹配评价)|背诵内容评价|内容评价|背诵评价)(?:[\s】]*[:：]|】|$)\s*/
 
 /** What stands before any label counts as the opinion on what was recited. */
 export function parseReciteEvaluation(reply: string): ReciteReview {
   const said: ReciteReview = { match: '', content: '' }
   let part: keyof ReciteReview = 'content'
-  for (const line of withoutWrapping(reply).split(/\n|(?<=。)(?=背诵内容评价)/)) {
+  for (const line of withoutSigns(withoutWrapping(reply)).split(/\n|(?<=。)(?=背诵内容评价)/)) {
     const label = LABEL.exec(simplified(line))
     if (label) part = label[1] ? 'match' : 'content'
     said[part] = `${label ? '' : said[part]} ${line.slice(label?.[0].length ?? 0)}`.trim()

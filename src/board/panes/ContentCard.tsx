@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { isOwnText, textMark } from '../../../common/assignment/ownText'
 import { rewritesContent } from '../../../common/assignment/plan'
 import type { Assignment } from '../../../common/records/assignment'
+import { withoutEscapes } from '../../../common/text/escapes'
 import { stampAfter } from '../../../common/time/stampAfter'
 import { readAssignment } from '../../assignment/stored'
 import { useJobs } from '../../window/jobs'
@@ -80,7 +81,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
   const awaited = !!reading || recognising
   const failed =
     useJobs(({ jobs }) => pickTargetJob(assignment, jobs.filter(rewritesContent))?.status) === 'failed'
-  const text = withoutMarkup(streamed || content)
+  const text = withoutMarkup(withoutEscapes(streamed) || content)
   const lines = parseHomeworkLines(text)
   // A text to learn has none, and a task that is only named may have many.
   const questions = recognising ? 0 : countQuestions(text)
