@@ -18,9 +18,11 @@ export const isEmphasis = ({ whole, before, after }: Signed): boolean =>
   /\p{L}/u.test(whole) &&
   !(/^[\p{L}\p{N}]/u.test(after) && /[。；：，:;]/.test(whole))
 
-/** `**重点**`, but not x**2+y**2. */
+/** `**重点**`, but neither x**2+y**2 nor 2**3 是 8，3**2 是 9. */
 export const isStrong = ({ whole, before, after }: Signed): boolean =>
-  !OPERAND.test(before.at(-1) ?? '') || !OPERAND.test(after[0] ?? '') || !/^[\x20-\x7e]*$/.test(whole)
+  !OPERAND.test(before.at(-1) ?? '') ||
+  !OPERAND.test(after[0] ?? '') ||
+  !/^\*\*\s?[\w(-](?:.*[\w)\]])?\s?\*\*$/s.test(whole)
 
 /** `__重点__`, but neither __init__ nor a blank that was filled in: 照样子写：__红红的__苹果. */
 export const isUnderscoredStrong = ({ whole, before, after }: Signed): boolean =>
