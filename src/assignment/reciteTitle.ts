@@ -26,7 +26,7 @@ const NOTES = /〔[^〕]*〕|\[[^\]]*\]|[（(]注[^）)]*[）)]/g
 // A number needs something after it that ends it, or 第一场雪 would lose its beginning.
 const NUMBERING =
   /^(?:(?:第[一二三四五六七八九十百零〇\d]+(?:[课首篇章节]|单元)?(?:[、.．,，:：)）]|\s+)|[（(]\s*\d+\s*[）)]|[①-⑳]|\d+[、.．)）]|\d{1,2}\s+(?=\p{Script=Han}{2})|[-—•·])\s*)+/u
-const EDGES = /^[\s、.,，:：;；•·—-]+|[\s、.,，:：;；•·—-]+$/g
+const EDGES = /^(?:题目[:：]|[\s、.,，:：;；•·—【-])+|[\s、.,，:：;；•·—】-]+$/g
 
 const cleanLine = (line: string): string =>
   line
@@ -71,9 +71,11 @@ const isAuthorLine = (line: string): boolean =>
     line.trim(),
   )
 
-/** 枫桥夜泊 张继, but not 古诗 静夜思. */
+/** 枫桥夜泊 张继, 春望（唐·杜甫）, but not 古诗 静夜思. */
 function withoutAuthor(line: string): string {
-  const [title] = line.split(/(?<=\p{Script=Han}|[）)]) (?=[（(【〔]?\p{Script=Han})/u)
+  const [title] = line.split(
+    /(?<=[\p{Script=Han}）)]) [^\p{L}\d]*(?=\p{Script=Han})|[（(](?=\p{Script=Han}{1,2}[·・])/u,
+  )
   return title && !HEADING.test(title) ? title : line
 }
 
