@@ -86,8 +86,15 @@ test('marked photos go to the parents and are listed', async () => {
   await page.keyboard.press('Escape')
   await page.locator(`[data-assign="${ids.math}"]`).getByRole('heading').click()
   await act('board-tab-submit').click()
+  await page.setViewportSize({ width: 1280, height: 560 })
   await act('submit-send-parent').click()
   await act('submit-note').getByText('已把 2 张作答照片发给家长小程序').waitFor()
+  const isInSight = await act('submit-note').evaluate((note) => {
+    const { x, y } = note.getBoundingClientRect()
+    return note.contains(document.elementFromPoint(x + 2, y + 2))
+  })
+  expect(isInSight).toBe(true)
+  await page.setViewportSize({ width: 1280, height: 820 })
   expect(parents.uploads.map(({ note }) => note)).toEqual(
     Array(2).fill(expect.stringMatching(/^作业：勾股定理/)),
   )

@@ -40,10 +40,10 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
           }
         >
           <div className={styles.start}>
+            <SubmitNote id={id} />
             <UploadButtons {...shared} lead />
             <DoneButton {...shared} lead={false} />
             <PastStars assignment={assignment} />
-            <SubmitNote id={id} />
           </div>
         </Empty>
       </div>
@@ -69,6 +69,7 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
       )}
       {submitFiles.length > 0 && <AttachmentList id={id} files={submitFiles} />}
       <div data-act="submit-cta" className={styles.cta}>
+        <SubmitNote id={id} />
         <UploadButtons {...shared} lead={unanswered} />
         <DoneButton {...shared} lead={!unanswered} />
         {isClosed(assignment) && (
@@ -76,7 +77,6 @@ export function SubmitPane({ assignment }: { assignment: Assignment }) {
         )}
       </div>
       {!done && <PastStars assignment={assignment} />}
-      <SubmitNote id={id} />
     </div>
   )
 }
@@ -96,6 +96,7 @@ function Earned({ assignment }: { assignment: Assignment }) {
   )
 }
 
+/** Stands above the buttons: what is below them is out of sight on a low screen. */
 function SubmitNote({ id }: { id: string }) {
   const note = useSubmitNotes((notes) => notes[id])
   if (!note) return null
