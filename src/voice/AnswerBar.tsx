@@ -133,7 +133,7 @@ export const Hearing = ({ heard }: { heard: string }) =>
   heard && (
     <p data-kind="hearing" className={styles.hearing}>
       {heard}
-      <small>（接着说就好，停一会儿就算说完）</small>
+      <small>（接着说就好，说完停一会儿）</small>
     </p>
   )
 

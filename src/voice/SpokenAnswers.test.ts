@@ -121,10 +121,20 @@ test.each<[string[], string]>([
   [['那个', '这个'], ''],
   [['嗯', '我想想'], ''],
   [['停下来'], '停下来'],
+  [['准备好了'], '准备好了'],
+  [['请安静。'], '请安静。'],
+  [['再来一次'], '再来一次'],
   [['等一下', '等一下'], ''],
+  [['我没听清'], ''],
 ])('of %j the right answer counts at once, and a thought is no wrong one', async (said, answer) => {
-  const { answers, got } = talk()
-  const isRight = vi.fn((words: string) => Promise.resolve(/^(嗯，)?这个$|^停下来$/.test(words)))
+  fakeBridge({ synthesizeSpeech: soundOf })
+  const { answers, got, loudspeaker } = talk()
+  const isRight = vi.fn((words: string) =>
+    Promise.resolve(/^(嗯，)?这个$|^(停下来|准备好了|请安静。|再来一次)$/.test(words)),
+  )
+  void answers.say('这是什么意思？')
+  await settled()
+  await loudspeaker.end()
   void answers.waitAnswer(300_000, { isRight }).then(got)
   for (const text of said) {
     answers.hear(text)
@@ -135,6 +145,8 @@ test.each<[string[], string]>([
   // He is asked about once, and goes on with his answer as if nobody had.
   expect(isRight.mock.calls.length).toBeLessThanOrEqual(1)
   if (answer) return
+  // Who asked for the question hears it out.
+  await loudspeaker.end()
   answers.hear('三十')
   await pass(5100)
   expect(got.mock.calls[0]![0]).toMatch(/三十$/)

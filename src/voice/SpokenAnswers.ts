@@ -164,8 +164,11 @@ export class SpokenAnswers {
     if (word) wait.words.push(word)
     const isAnswer = !remark || (remark === 'perhaps' && (word || wait.pieces.length))
     if (isAnswer) wait.pieces.push(piece)
-    else if (remark === 'again') void this.#speak(this.#question)
-    else if (word) wait.perhaps = piece
+    else if (remark === 'again') {
+      void this.#speak(this.#question)
+      // 再来一次 is also what "again" means; then he needn't hear it out.
+      void this.#endIfRight(wait, piece)
+    } else if (word) wait.perhaps = piece
     // Who hums goes on with what he was doing.
     if (remark !== 'filler') wait.isThinking = !!remark
     this.state.setState({ heard: answerOf(wait), notice: '' })
@@ -186,12 +189,14 @@ export class SpokenAnswers {
     }, ms)
   }
 
-  async #endIfRight(wait: Wait): Promise<void> {
+  async #endIfRight(wait: Wait, answer = answerOf(wait)): Promise<void> {
     if (!wait.isThinking) return
-    const answer = answerOf(wait)
+    const before = answerOf(wait)
     const isRight = await wait.isRight?.(answer).catch(() => false)
     // He may have gone on meanwhile.
-    if (isRight && wait === this.#wait && answer === answerOf(wait) && !this.#isBusy()) this.#end(wait)
+    if (!isRight || wait !== this.#wait || before !== answerOf(wait)) return
+    this.#surface.speaker.stop()
+    if (!this.#isBusy()) this.#end(wait, answer)
   }
 
   /** An utterance gave no words. */

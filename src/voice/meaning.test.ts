@@ -125,8 +125,12 @@ test('a hum may say yes to a question, and nothing to any other', () =>
     'filler',
   ]))
 
-test('a command may be what a word means', () =>
-  expect(replyOf('停。', 'stop 是什么意思？')).toEqual({ remark: 'thinking', word: '停' }))
+test.each([
+  ['stop', '停。', '停'],
+  ['ready', '我准备好了！', '我准备好了'],
+])('what %s means may be said to the teacher as well', (word, said, answer) =>
+  expect(replyOf(said, `${word} 是什么意思？`)).toEqual({ remark: 'thinking', word: answer }),
+)
 
 test.each([
   ['嗯嗯', 'filler'],

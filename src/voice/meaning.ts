@@ -100,8 +100,8 @@ export function replyOf(text: string, question?: string): Reply {
   if (isYes && isHummedYes(text)) return { remark: 'perhaps', word: withoutPunctuation(text) }
   if (kind === 'done' || (isYes && /nod|yes/.test(kind))) return {}
   if (kind === 'sound' || (kind === 'again' && !FOR_A_WORD.test(question))) return { remark }
-  // 停 is what one does at a red light, and 我想想 means nothing.
-  return { remark, word: word || (/thinking|again/.test(remark!) ? '' : withoutPunctuation(text)) }
+  // 停 is what one does at a red light, and 准备好了 is what "ready" means.
+  return { remark, word: word || (remark === 'again' ? '' : withoutPunctuation(text)) }
 }
 
 /** Whether an utterance says how a text shall be, to somebody who changes it. */
