@@ -144,6 +144,17 @@ test('a question is put again to whoever wants that, and let go when no answer i
   ])
 })
 
+test('who only says 等一下 is judged by nobody, but may not hand in for it', async () => {
+  const { run } = talk('copy', [LONG, ...Array<string>(12).fill('等一下')], ({ phase }) =>
+    phase === 'ask' ? QUESTIONS : { mark: 'again' },
+  )
+  expect(await run()).toMatchObject({
+    phase: 'error',
+    stuck: false,
+    error: expect.stringContaining('有 4 题'),
+  })
+})
+
 test.each([
   ['heard', '盼望着', () => '匹配度：八成\n内容评价：流利', { match: '八成', content: '流利' }],
   ['silent', '', () => '', { match: '这次没听到背诵内容，没法比对。' }],

@@ -99,26 +99,27 @@ async function questions(turns: Turns): Promise<void> {
   if (list.length < QUIZ_PASS_MARK)
     return turns.show({ error: `这一趟没出成题，点「${TEST_AGAIN}」再出一次。`, stuck: true })
   turns.show({ questions: list })
-  let unjudged = 0
-  for (const [at, question] of list.entries())
-    if (!(await ask(turns, question, at + 1, list.length))) unjudged++
+  const ends = { judged: 0, unanswered: 0, lost: 0 }
+  for (const [at, question] of list.entries()) ends[await ask(turns, question, at + 1, list.length)]++
   const { right } = turns.state()
+  const unjudged = ends.unanswered + ends.lost
   if (right < QUIZ_PASS_MARK && right + unjudged >= QUIZ_PASS_MARK)
     return turns.show({
       error: `有 ${unjudged} 题老师没判成，还不能算你没过。点「${TEST_AGAIN}」再来一遍。`,
-      stuck: true,
+      // Who only says 等一下 has reached his teacher.
+      stuck: right + ends.lost >= QUIZ_PASS_MARK,
     })
   turns.show(right >= QUIZ_PASS_MARK ? { result: 'passed', earned: true } : { result: 'hard' })
 }
 
-/** Answers false when the teacher couldn't judge the answer. */
+/** Answers `lost` when the teacher couldn't be reached, and `unanswered` when he took nothing for an answer. */
 async function ask(
   turns: Turns,
   question: string,
   number: number,
   count: number,
   repeats = 0,
-): Promise<boolean> {
+): Promise<'judged' | 'unanswered' | 'lost'> {
   turns.show({ question: number, phase: 'ask' })
   // What he said meanwhile counts.
   if (repeats) await turns.urge(`第 ${number} 题：${question}`)
@@ -131,7 +132,7 @@ async function ask(
       `这一题没听到你开口，算不对${next && `——${next}`}。`,
       `这一题没答上来${next && `，${next}`}。`,
     )
-    return true
+    return 'judged'
   }
   const block = quizBlockLabel('question', number)
   const outcome = await turns.judge(answer, { phase: 'judge', question, step: number, block })
@@ -142,10 +143,10 @@ async function ask(
       `（这一题没判成，不算你错${next && `——${next}`}。）`,
       `这一题没判成${next && `，${next}`}。`,
     )
-    return false
+    return isOpen ? 'unanswered' : 'lost'
   }
   const right = outcome.mark === 'right'
   if (right) turns.show({ right: turns.state().right + 1 })
   await turns.say(outcome.text.trim() || (right ? '对的，就是这个。' : '不对。'))
-  return true
+  return 'judged'
 }
