@@ -63,6 +63,7 @@ export const BUTTONS = {
   addParent: '再绑一位家长',
   testConnection: '测试连接',
   costs: '火山引擎费用中心',
+  switchUser: '切换到这个用户',
 } as const
 
 /** The categories of the settings. */

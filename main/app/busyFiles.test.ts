@@ -263,7 +263,10 @@ test.each([
   await vi.advanceTimersByTimeAsync(250)
   const [saved, switched] = (await Promise.all([backup, moved])) as { ok: boolean; message?: string }[]
   expect([saved!.ok, switched!.ok]).toEqual(replies)
-  if (saved!.message) expect(switched!.message).toContain(saved!.message)
+  if (saved!.message)
+    expect(switched!.message).toContain(
+      `再点一次「切换到这个用户」就行；要重新备份，请打开「设置 → 数据备份、导入」。原因：${saved!.message}`,
+    )
   const currentUser = async () => ((await page.ask('user:list')) as { currentUser: string }).currentUser
   expect(await currentUser()).toBe(last)
   // One that failed some time ago keeps nobody.

@@ -1,4 +1,4 @@
-import { settingsPlace } from '../../common/names'
+import { BUTTONS, settingsPlace } from '../../common/names'
 import { whenFree } from '../base/busy'
 import { inLine } from '../base/inLine'
 import { handleChange, handleRead, handleRecords } from '../ipc/handle'
@@ -7,7 +7,7 @@ import { copyingDone, restartSoon } from '../store/restart'
 import { createUser, listUsers, MAX_USERS, setCurrentUser, setUserNickname } from './users'
 
 const notCopied = (why: string) =>
-  `备份没有成功，所以没有切换用户。请打开「${settingsPlace('data')}」再试一次。原因：${why}`
+  `备份没有成功，所以没有切换用户。不等备份的话，再点一次「${BUTTONS.switchUser}」就行；要重新备份，请打开「${settingsPlace('data')}」。原因：${why}`
 
 const text = (value: unknown): string => (value == null ? '' : String(value))
 

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react'
+import { BUTTONS } from '../../../common/names'
 import type { UserEntry, UserListReply } from '../../../common/records/shell'
 import { bridge, plainMessage } from '../../bridge'
 import { saveChatNow } from '../../chat/mainStorage'
@@ -145,7 +146,7 @@ export function UsersPane() {
                     // The second half of a double click has confirmed nothing that anybody read.
                     onClick={single(() => switchTo(user))}
                   >
-                    {armed === user.id ? '确认切换（会重启）' : '切换到这个用户'}
+                    {armed === user.id ? '确认切换（会重启）' : BUTTONS.switchUser}
                   </Button>
                 )}
               </ListRow>
