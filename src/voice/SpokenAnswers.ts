@@ -40,7 +40,7 @@ interface Wait extends Awaited {
   pieces: string[]
   /** The answer if none has come when the time is over: "嗯，这个" for "this". */
   perhaps: string
-  /** Single words that were an answer or a thought. Who says one again means it. */
+  /** What was an answer or a thought. Who says it again means it. */
   words: string[]
   silence?: ReturnType<typeof setTimeout>
   trial?: ReturnType<typeof setTimeout>
