@@ -104,6 +104,13 @@ const EQUATIONS = [
     bad(4, 'x=9', '解方程 x/3-2=1', '-3'),
 ]
 const elsewhere = (no: number, right: string, asked: string) => bad(no, right, asked, ELSEWHERE, 'unknown')
+const WHOLE =
+  bad(1, '①秦国；②使国力增强，为统一打下基础', '商鞅在哪国变法，有什么作用', '①齐国；②使百姓贫穷') +
+  ok(2, '儒家', '孔子主张仁。')
+const IN_PARTS =
+  bad(1, '秦国', '商鞅在哪国变法', '齐国').replace('第 1 题', '第1题(1)') +
+  bad(1, '国力增强，为统一打下基础', '变法有什么作用', '使百姓贫穷').replace('第 1 题', '第1题(2)') +
+  ok(2, '儒家', '孔子主张仁。')
 /** Its two parts number anew. */
 const CIRCLE = [
   bad(1, '18.84 厘米', '半径 3 厘米的圆周长是多少', '9.42 厘米'),
@@ -327,6 +334,36 @@ test.each<[string, string[], string[]]>([
       ok(1, '21÷3.5=6（千克）', '总价除以单价。') + ok(2, '6÷（4-1）=2（分钟）', '次数比段数少 1。'),
     ],
     ['第1题 bad', '第2题 bad', '第1题（第 2 个） ok', '第2题（第 2 个） ok'],
+  ],
+  ...[
+    ['①', '②'],
+    ['(1) ', '(2) '],
+    ['1、', '2、'],
+  ].map(([one, two]): [string, string[], string[]] => [
+    `two pages whose answers are told point by point: ${one}, ${two}`,
+    [
+      bad(1, `${one}春天的嫩叶；${two}秋天的山货`, '根据短文内容填空', `${one}春天的花；${two}秋天的山货`) +
+        bad(2, `${one}安静；${two}好像`, '写出近义词', `${one}热闹；${two}好像`),
+      bad(1, `${one}刚睡醒的老人；${two}水轮的歌声`, '根据短文内容填空', `${one}白房子；${two}青蛙叫`) +
+        ok(2, `${one}西汉；${two}东汉`, '联系上下文。'),
+    ],
+    ['第1题 bad', '第2题 bad', '第1题（第 2 个） bad', '第2题（第 2 个） ok'],
+  ]),
+  [
+    'two pages that ask for the right ones of some statements',
+    [bad(1, '选①③', '下列说法正确的是哪几个', '①②'), bad(1, '选②④', '下列说法正确的是哪几个', '①②')],
+    ['第1题 bad', '第1题（第 2 个） bad'],
+  ],
+  [
+    'a page that is told whole, then in parts',
+    [WHOLE, IN_PARTS],
+    ['第1题(1) bad', '第1题(2) bad', '第2题 ok'],
+  ],
+  ['a page that is told in parts, then whole', [IN_PARTS, WHOLE], ['第1题 bad', '第2题 ok']],
+  [
+    'the lower half of a page, which shows only the second part of a question',
+    [WHOLE, IN_PARTS.slice(IN_PARTS.indexOf('<h2', 1))],
+    ['第1题 bad', '第2题 ok'],
   ],
   [
     'a correction in a sentence, told in other words',

@@ -118,6 +118,15 @@ function numbersIn(label: string): Step[] {
 
 const areEqual = (a: readonly Step[], b: readonly Step[]) => a.every(({ no }, at) => no === b[at]?.no)
 
+function isWithin(part: readonly Step[], whole: readonly Step[]): boolean {
+  const inner = part.slice(whole.length)
+  return whole.length > 0 && inner.length > 0 && inner.every(isInner) && areEqual(whole, part)
+}
+
+/** Whether a label names a part of the question that the other one names whole. */
+export const isPartOf = (part: string, question: string): boolean =>
+  isWithin(numbersIn(part), numbersIn(question))
+
 /** Whether two labels may name one question: reports don't always name the part of the paper, or of the question. */
 export function mayBeOneNumber(a: string, b: string): boolean {
   const [one, other] = [numbersIn(a), numbersIn(b)]
@@ -128,6 +137,5 @@ export function mayBeOneNumber(a: string, b: string): boolean {
   const end = long.slice(-short.length)
   // ‹第3题(2)› may be ‹(2)›, but not ‹第2题›.
   const isSameKind = outer.every(isPart) || isInner(end[0]!) === isInner(first)
-  const isPartOfIt = long.slice(short.length).every(isInner) && areEqual(short, long)
-  return isPartOfIt || (isSameKind && areEqual(short, end))
+  return (isSameKind && areEqual(short, end)) || isWithin(long, short)
 }

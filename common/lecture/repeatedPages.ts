@@ -8,7 +8,8 @@ import {
   parseLectureSections,
   pickLectureItem,
 } from './report'
-import { ENOUGH, ENOUGH_EXPECTED, pairUp, traitsOf, type Pair, type Told } from './samePage'
+import { isPartOf } from './questionNumber'
+import { countPoints, ENOUGH, ENOUGH_EXPECTED, pairUp, traitsOf, type Pair, type Told } from './samePage'
 
 /**
  * Pupils photograph a page again: since the first photo was blurred, or with their corrections. Each of its questions
@@ -58,8 +59,13 @@ export function repeatedQuestions(pages: readonly PageQuestion[][]): Map<PageQue
       if (points < (isExpected(pairs, pages[at]!) ? ENOUGH_EXPECTED : ENOUGH)) continue
       for (const { before, item } of pairs) {
         if (repeated.has(before) || repeated.has(item)) continue
-        if (known(item) >= known(before)) repeated.set(before, at)
-        else repeated.set(item, place)
+        const parts = pairs.filter((pair) => pair.before === before)
+        const more = Math.max(...parts.map((pair) => known(pair.item))) - known(before)
+        // The mistake in a question that is told whole may be in a part that the later photo doesn't show.
+        const isAll =
+          !isPartOf(item.label, before.label) || parts.length >= Math.max(2, countPoints(before.right))
+        if (more < 0 || (more === 0 && !isAll)) repeated.set(item, place)
+        else if (isAll || before.verdict !== 'bad') repeated.set(before, at)
       }
     }
   }

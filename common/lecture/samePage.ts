@@ -1,5 +1,5 @@
 import { withFormulasTold } from '../formulas/withFormulasTold'
-import { mayBeOneNumber } from './questionNumber'
+import { isPartOf, mayBeOneNumber } from './questionNumber'
 
 /**
  * Tells which questions of two photos are the same one. Exercises of one lesson are worded alike and often have equal
@@ -24,7 +24,13 @@ export const ENOUGH = 4.5
 /** The same where the later photo is likely to show it: the answers to a paper, corrections, a page taken anew. */
 export const ENOUGH_EXPECTED = 2
 
-const plain = (text: string): string => withFormulasTold(text.slice(0, 600)).normalize('NFKC').toLowerCase()
+/** What numbers the points of a text, such as ①春天 or (2) 3.5; those of 选①③ are its answer. */
+const MARK = String.raw`(?:[①-⒛]|[(（]\d[)）]|第\d空|\d[.、](?!\d))`
+const POINT = new RegExp(String.raw`(?<![\w.①-⒛])${MARK}(?!\s*(?:${MARK}|[、，。；,;]|$))`, 'g')
+export const countPoints = (text: string): number => text.match(POINT)?.length ?? 0
+
+const plain = (text: string): string =>
+  withFormulasTold(text.slice(0, 600).replace(POINT, ' ')).normalize('NFKC').toLowerCase()
 const NUMBER = /(?<![\da-z)])-?\d+(?:\.\d+)?(?:[/:]\d+)?/g
 /** 3.14, 25.12 and 50.24 stand on all pages about circles, and tell little of one question. */
 const isOfCircles = (number: string): boolean =>
@@ -141,15 +147,19 @@ function pointsOfEqual({ whole, parts }: Answer): number {
 const pointsOfMistake = ({ written: a }: Traits<Told>, { written: b }: Traits<Told>): number =>
   a.parts.size > 0 && a.whole.length > 1 && a.whole === b.whole ? pointsOfEqual(a) : 0
 
-function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>): number {
+function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>, isPart: boolean): number {
   const parts = shared(a.answer.parts, b.answer.parts)
   if (!parts) return 0
   const [{ whole }, { whole: later }] = [a.answer, b.answer]
-  if (whole === later) return pointsOfEqual(a.answer) / Math.min(a.often, b.often)
+  const isIn = whole.includes(later) || later.includes(whole)
+  if (whole === later || (isPart && isIn)) {
+    const { answer } = whole.length < later.length ? a : b
+    return pointsOfEqual(answer) / Math.min(a.often, b.often)
+  }
   if (parts.part < 0.25) return -5
   const both = whole + later
   // Chinese answers are worded anew, and what fills a blank may be told with its sentence.
-  if (/\p{Script=Han}/u.test(both) || whole.includes(later) || later.includes(whole)) return 0.5
+  if (isIn || /\p{Script=Han}/u.test(both)) return 0.5
   return /[a-z]{2}/.test(both) ? -1 : -2
 }
 
@@ -176,13 +186,18 @@ export function pairUp<T extends Told>(
       // Two exercises may be explained alike, but they don't ask the same.
       const alike = (shared(a.asked, b.asked) ?? shared(a.words, b.words))?.part ?? 0
       const words = Math.min(WORDS_MAX, 10 * alike)
-      const points = pointsOfAnswer(a, b) + pointsOfNumbers(a, b) + pointsOfMistake(a, b)
-      return [{ before, item, from, to, points, words }]
+      const isPart = isPartOf(before.label, item.label) || isPartOf(item.label, before.label)
+      const points = pointsOfAnswer(a, b, isPart) + pointsOfNumbers(a, b) + pointsOfMistake(a, b)
+      return [{ before, item, from, to, points, words, isPart }]
     }),
   )
   const pairs: typeof possible = []
   for (const pair of possible.sort((a, b) => b.points + b.words - a.points - a.words)) {
-    if (pairs.every(({ from, to }) => (pair.from - from) * (pair.to - to) > 0)) pairs.push(pair)
+    const fits = pairs.every(({ from, to, isPart }) => {
+      const order = (pair.from - from) * (pair.to - to)
+      return order > 0 || (order === 0 && isPart && pair.isPart)
+    })
+    if (fits) pairs.push(pair)
   }
   const sum = (of: 'points' | 'words') => pairs.reduce((total, pair) => total + pair[of], 0)
   return { pairs, points: sum('points') + Math.min(WORDS_MAX, sum('words')) }
