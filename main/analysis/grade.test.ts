@@ -311,6 +311,24 @@ test('a page that can’t be had is asked for once more, then named, and its ear
   expect(getAssignment('a')?.wrongItemIds).toEqual(['a-w01', 'a-w02', 'a-w03'])
 })
 
+test('what a report says of photos that nobody could read goes and moves with them', async () => {
+  await handIn(['1.jpg', '2.jpg', '3.jpg', '4.jpg'])
+  for (const name of ['1.jpg', '4.jpg']) bed.chat.when(photo(name), '抱歉，我看不清这张照片')
+  bed.chat.when(photo('2.jpg'), page(question(1)))
+  // Taken away while the others are looked at.
+  bed.chat.when(photo('3.jpg'), async () => {
+    await patchAssignment('a', { images: { before: [], after: ['1.jpg', '2.jpg', '4.jpg'] } })
+    return page(question(2))
+  })
+  await grade()
+  const headings = () => boardOf('a').lectureReport?.match(/第 \d [页题]/g)
+  expect(headings()).toEqual(['第 1 页', '第 1 题', '第 3 页'])
+  await patchAssignment('a', { images: { before: [], after: ['2.jpg', '4.jpg'] } })
+  expect(headings()).toEqual(['第 1 题', '第 2 页'])
+  await patchAssignment('a', { images: { before: [], after: ['2.jpg'] } })
+  expect(headings()).toEqual(['第 1 题'])
+})
+
 test.each<[string, ChatReply | string]>([
   ['is refused', '抱歉，我无法查看图片'],
   ['is refused on a page', page('<h2>第 1 页</h2><p>抱歉，我无法查看图片。</p>')],

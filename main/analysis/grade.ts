@@ -3,6 +3,7 @@ import { photoBroken } from '../../common/assignment/pageNotes'
 import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
 import { buildCopyErrorsFromReport, COPY_ERRORS_MAX, copyPages } from '../../common/lecture/copyErrors'
 import { settleUnanswered } from '../../common/lecture/answerSheets'
+import { isNoted } from '../../common/lecture/pageNotes'
 import {
   lectureAsked,
   parseLectureNav,
@@ -23,7 +24,7 @@ import { lectureModel } from '../services/slots'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
 import { loadWrongItems, replaceWrongItems } from '../store/wrongItems'
 import { gradeModeOf, gradePromptOf } from './gradeMode'
-import { noteStored, isNoted, writePage, type GradedPage, type GradeWork } from './gradePage'
+import { noteStored, writePage, type GradedPage, type GradeWork } from './gradePage'
 import { progressLabel } from './names'
 import { hasQuestions } from './reportPage'
 import { ReportPublisher } from './reportPublisher'

@@ -1,4 +1,5 @@
 import { isFixedTypeId, normalizeTypeValue } from '../../common/assignment/types'
+import { withNotesOf } from '../../common/lecture/pageNotes'
 import type { Assignment, AssignmentBoard, AssignmentPatch } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { readDay } from '../../common/time/days'
@@ -65,11 +66,14 @@ export function renewAssignment(row: Assignment): Assignment {
  */
 export function patched(stored: Assignment, patch: AssignmentPatch, now = Date.now()): Assignment {
   const { board: _, ...rest } = { ...stored, ...patch }
-  const board = stored.board || patch.board ? { board: { ...stored.board, ...patch.board } } : {}
+  const board = { ...stored.board, ...patch.board }
+  const images = { ...stored.images, ...patch.images }
+  if (patch.images && board.lectureReport)
+    board.lectureReport = withNotesOf(board.lectureReport, stored.images.after, images.after)
   return {
     ...rest,
-    ...board,
-    images: { ...stored.images, ...patch.images },
+    ...((stored.board || patch.board) && { board }),
+    images,
     meta: { ...stored.meta, ...patch.meta },
     id: stored.id,
     updatedAt: now,
