@@ -366,6 +366,14 @@ test.each<[string, string[], string[]]>([
     ['第1题 bad', '第2题 ok'],
   ],
   [
+    'one question on each photo, with equal results of other calculations',
+    [
+      bad(1, '6 千克', '苹果每千克 4.5 元，27 元能买多少', '0.6 千克'),
+      ok(1, '21÷3.5=6（千克）', '用总价除以每千克多少元，就是能买多少千克苹果。'),
+    ],
+    ['第1题 bad', '第1题（第 2 个） ok'],
+  ],
+  [
     'a correction in a sentence, told in other words',
     [
       bad(1, 'He went home because he was ill.', 'Why did Tom go home?', 'He is ill.') +

@@ -127,8 +127,8 @@ function shared(a: ReadonlySet<string>, b: ReadonlySet<string>) {
 }
 
 function pointsOfNumbers(a: Traits<Told>, b: Traits<Told>): number {
-  // 半径 4 and 直径 8 have equal answers, but are two questions.
-  if (shared(a.given, b.given)?.count === 0) return -5
+  // 半径 4 and 直径 8 are two questions, however much their answers and their words are alike.
+  if (shared(a.given, b.given)?.count === 0) return -8
   const numbers = shared(a.numbers, b.numbers)
   if (!numbers) return 0
   // A single one may be that of a rule: 把系数化为 1.
