@@ -1,4 +1,5 @@
 /** English exercises are read in English: abbreviations in full, small numbers and signs as words. */
+import { AS_WRITTEN } from './speechColons'
 
 const SMALL =
   'zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(
@@ -65,5 +66,5 @@ function isEnglish(text: string): boolean {
 export const readEnglish = (text: string): string =>
   text.replace(
     /(?:[\d+=](?!\d{0,9} ?\p{Script=Han})|[^\d+=\p{Script=Han}，。！？；：、✓✗✅❌\n])+/gu,
-    (part) => (isEnglish(part) ? `\ue000${englishToSpeech(part)}\ue001` : part),
+    (part) => (isEnglish(part) ? `\ue000${englishToSpeech(part).replaceAll(':', AS_WRITTEN)}\ue001` : part),
   )

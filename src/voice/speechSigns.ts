@@ -1,4 +1,5 @@
-/** Says a clause: it is cut into tokens, and each sign is said by its neighbours and by what the clause is about. */
+/** Says a sentence clause by clause: each is cut into tokens, and each sign is said by its neighbours and by what the clause is about. */
+import { tellColons } from './speechColons'
 import { cut, type Token } from './speechTokens'
 
 /** What is said for a sign wherever it stands, with the signs that are said so. */
@@ -26,7 +27,6 @@ export const SIGNS = `
 sign   left                              right                          about      said       example
 -–−    time                              time number                    sum        减         10:25-9:40=45
 -–—~   time                              time                           any        到         8:00-9:30
--–—    number                            number                         score      比         第一局8-11
 ~      的 啦 吧 哇 哦 呀 了 哟           any                            any        ，         好的~第3题
 ~      any                               △                              any        相似于     △ABC~△DEF
 ~      value noun word name closed       number time name open - 周 第  any        到         3~5
@@ -44,7 +44,6 @@ sign   left                              right                          about   
 +-−×÷=<>  “ " 、 和 或 填 上 算 成 成了     ” " 、 和 或 ： end            any        加号 减号 减号 乘号 除号 等于号 小于号 大于号  “+”
 ×      any                               value open − -                 any        乘         ×4
 ×      value letters noun word closed    noun word letters              any        乘         长×宽
-✅❌   ：                                对 错 正确                     any        silent     判定：❌错误
 ✅❌   any                               第                             any        对 错      ✅第一题
 ✅     start .                           noun word                      any        silent     ✅先读题
 ❌     start .                           noun word                      advice     silent     ❌不要漏写
@@ -56,10 +55,6 @@ sign   left                              right                          about   
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
 ·      value closed                      value open 向量                any        乘         a·b
 ……     number letters count closed       number □ △ ○                   sum        余         7÷3=2……1
-:：    number                            term time                      any        ，         方法1：24×5
-:：    any                               side                           any        比         甲:乙=3:4
-:：    number □                          number □                       any        比         1:5000
-:：    value letters closed              value letters open             ratio      比         x:4=3:8
 →      unknown                           number ∞ - +                   any        趋近于     x→0
 →      any                               any                            reaction   生成       C+O₂→CO₂
 ↑↓     letters number closed             any                            any        气体 沉淀  H₂↑
@@ -70,15 +65,6 @@ sign   left                              right                          about   
 const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   // 5-3=2, 7+8, 5 不够减 8, 求2A-B
   ['sum', /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[\w₀-₉)] ?\+ ?[\w(]|等于|不够减|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
-  // 6:10可以写成3:5, AB:CD
-  ['ratio', /\d:\d(?![\d:])|[A-Z₀-₉]:[A-Z△]|\b[a-z]:[a-z]\b/],
-  // x:4=3:8, 12:18=2/3, but not 18:45=下午6:45
-  ['ratio', /[:：][^-+−×÷=\s]{1,9} ?= ?(?:[^-+−=\s\p{Script=Han}]{1,9}[:：]|\d+[/÷])/u],
-  // 12:18 的比值, 面积比就是 9:16, but not 比 9:30 早
-  ['ratio', /比[例值分]|之比|最简[整比]|(?:比(?:就?是|等于|为)?|化简|按) ?\d(?!.*[早晚])/],
-  // 糖水是1:10, 21:18 赢了, 把 12:18 化简
-  ['ratio', /(?:兑\p{Script=Han}{1,4}|[盐糖]水是?) ?\d|\d ?[赢输胜获领]|把 ?[\d:]+ ?化/u],
-  ['score', /比分|[赢输]了|[获战]胜|领先|[一二三四五]局/],
   ['judgement', /^[^=]*[✓❌][^=]*$/],
   // ❌ 常见错误, but not ❌ 再接再励
   ['advice', /错|不[要能可]|别/],
@@ -94,8 +80,6 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   ['algebra', /\d[mgtsh] ?(?:\/(?![shL])|分之) ?[A-Za-z](?![A-Za-z])/],
   ['algebra', /(?<![\d.A-Za-z])[A-Za-z]²? ?(?:\/\(?|分之) ?\d[mgtsh]|\(\d[mt],|,\d[mt]\)/],
 ]
-/** What could be a time isn't one where ratios are, but 8:05 is. */
-const RATIO = /(?<![\d:：])[1-9]\d*(?:[:：][1-9]\d*)+/g
 /** Parted from its number a letter is no unit. */
 const UNKNOWN = /(?<=\d)(?=(?:[mtsh]|m?g)(?![A-Za-z]))/g
 
@@ -125,11 +109,10 @@ const ALL = readTable(SIGNS)
 const edge = (kind: string): Token => ({ kinds: [kind], text: kind, gap: '', said: '' })
 const [START, END] = [edge('start'), edge('end')]
 
-export function sayClause(clause: string, table = ALL): string {
+function sayClause(clause: string, table: typeof ALL): string {
   const about = new Set(['any', ...ABOUT.filter(([, told]) => told.test(clause)).map(([topic]) => topic)])
   if (!about.has('sum')) about.add('prose')
-  const ratios = about.has('ratio') ? clause.replace(RATIO, (ratio) => ratio.replace(/[:：]/g, '∶')) : clause
-  const tokens = cut(about.has('algebra') ? ratios.replace(UNKNOWN, '\u2060') : ratios)
+  const tokens = cut(about.has('algebra') ? clause.replace(UNKNOWN, '\u2060') : clause)
   return tokens
     .map(({ text, gap, said }, at) => {
       const left = tokens[at - 1] ?? START
@@ -151,3 +134,7 @@ export function sayClause(clause: string, table = ALL): string {
     })
     .join('')
 }
+
+/** A label ends a clause as a comma does. */
+export const saySentence = (sentence: string, table = ALL): string =>
+  tellColons(sentence).replace(/[^，:：]*[^，:： ]/g, (clause) => sayClause(clause, table))

@@ -3,9 +3,10 @@ import { decodeHtmlEntities } from '../../common/text/entities'
 import { replaceElements } from '../../common/text/markup'
 import { POWER, raised } from '../../common/text/raised'
 import { autoWrapLatex, splitMath } from '../formulas/math'
+import { AS_WRITTEN } from './speechColons'
 import { readEnglish } from './speechEnglish'
 import { formulaInSigns } from './speechFormula'
-import { sayClause } from './speechSigns'
+import { saySentence } from './speechSigns'
 import { markBlanks, unifySigns } from './speechUnify'
 
 const LONGEST = 600
@@ -73,6 +74,7 @@ const withoutMarkup = (text: string): string =>
 const tidy = (text: string): string =>
   text
     .replace(/[₀-₉⁰¹²³⁴-⁹]/g, (digit) => digit.normalize('NFKC'))
+    .replaceAll(AS_WRITTEN, ':')
     .replace(/\p{Extended_Pictographic}|[\u{1f3fb}-\u{1f3ff}\u{1f1e6}-\u{1f1ff}]/gu, '')
     .replace(/[\u20e3\u200b-\u200d\u2060\ufeff*#`~_\\{}]/g, '')
     // Between words an unknown sign is a pause: without it "3✦5" would become one number.
@@ -97,7 +99,7 @@ export function toSpeechText(text: string | null | undefined): string {
     })
     .join('')
   const lines = readEnglish(unifySigns(decodeHtmlEntities(withoutMarkup(written))))
-  const words = tidy(lines.replace(/[^，。；！？\n]+/g, (clause) => sayClause(clause)))
+  const words = tidy(lines.replace(/[^，。；！？\n]+/g, (sentence) => saySentence(sentence)))
   if (!/[\p{L}\p{N}]/u.test(words)) return ''
   const isCut = words.length > LONGEST || plain.length > ENOUGH
   return isCut ? `${words.slice(0, LONGEST)}，后面内容请看屏幕。` : words

@@ -1,4 +1,5 @@
 /** Cuts a clause into what it is made of. */
+import { AS_WRITTEN } from './speechColons'
 import { sayUnit, UNIT } from './speechUnits'
 
 export interface Token {
@@ -12,7 +13,6 @@ export interface Token {
 
 const N = String.raw`\d+(?:,\d{3})*(?:\.\d+)?`
 const AMOUNT = `(${N}|□)`
-const HOUR = String.raw`(?:[01]?\d|2[0-4])`
 const HAN = String.raw`\p{Script=Han}`
 /** What ends a noun. Behind the words left out here a number has its own sign: 或 -1, 记作 +3 */
 const NOUN = `(?![或且和与到比及是为的得即则以去在当加减乘于作成填选之下么此果知显示拔])${HAN}`
@@ -44,19 +44,11 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`(?<!-)(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
   // b-à, g-u-ā, h-e → he, s-t图
   ['name', String.raw`[a-z-]{1,4}-[a-z]?[à-öø-ɏ][a-z]{0,2}|[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→])`, spelt],
-  // 得分：85/100
-  ['name', String.raw`(?<=[得总]分[是为:： ]{0,3}|[得考]了? ?)(\d+)/(1\d0)(?: ?分)?`, '$1 分，满分 $2'],
   // 物镜40×
   ['name', String.raw`(?<=镜 ?)(\d+) ?×`, '$1 倍'],
   // (1) -3+5, but not ①-②
   ['name', String.raw`(?<=^\s{0,2})(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
-  ['time', String.raw`${HOUR}:[0-5]\d(?::[0-5]\d)?(?!\d)`],
-  // 8：30, but not 方法1：24+5=29
-  [
-    'time',
-    String.raw`${HOUR}：[0-5]\d(?!\d|[:：.]\d| ?[+×÷]| ?- ?\d+ ?=)`,
-    (time) => time.replace('：', ':'),
-  ],
+  ['time', String.raw`\d\d?(?:${AS_WRITTEN}\d\d)+`],
   ['value number', `${AMOUNT} ?%|([a-z])%`, ' 百分之 $1$2'],
   ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
   ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
@@ -87,8 +79,6 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['letters', String.raw`[A-Za-zà-öø-ɏ][A-Za-zà-öø-ɏ\d₀-₉]*`],
   // What powers and charges were turned into: x⁵, 5!, Na⁺
   ['value', '次方|的阶乘|(?<= )[正负](?= )'],
-  // 甲:乙=3:4
-  ['side', String.raw`${HAN}+(?= ?(?:= ?\d+ ?[:：∶] ?\d|[:：] ?${HAN}+ ?= ?\d+ ?[:：∶] ?\d+ ?[:：∶]))`],
   // 20元, 5 平方米
   ['value count', String.raw`(?<=[\d²³] ?)(?:${NOUN}){1,4}`],
   // 数学 - 60分钟

@@ -1,0 +1,69 @@
+/** Tells what each colon of a sentence stands for: a pause behind a label, the sign of a ratio, or part of a time. */
+
+/** The colon of a time, and any other one that is said as it is written. */
+export const AS_WRITTEN = '\ue002'
+
+/** Labels that end in a number, which would make a ratio or a time with the next one: 例1：25 个苹果 */
+const NAMES =
+  '例|题|空|图|表|组|步骤?|方法|解法|思路|问题|答案|选项|练习|变式|情况|规律|任务|段落|算式|[验计口]算|实验|活动|结论|类型|错误|原因|[要重考]点|提示'
+const LABEL = new RegExp(
+  String.raw`(?<![A-Z比])((?:${NAMES}) ?\d+|比较[^:：]+[和与][^:：]+) ?[:：] ?(?!\p{Script=Han}|\d[:：]\p{Script=Han})`,
+  'gu',
+)
+
+/** 下午 3:20 = 15:20, 8:30+1:45=10:15, 9:45-9:10=35分钟 */
+const CLOCK = /[上下中]午|[早晚]上|计时法|[:：]\d\d ?[-+−] ?\d+ ?(?:[:：]|小?时|分)/
+const TIME =
+  /(?<![\d.]|\d[:：∶])(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?![\d.]|[:：]\d| ?[×÷]| ?[-−] ?\d+ ?=)/g
+
+/** What can stand on a side of a ratio. */
+const SIDE = String.raw`(?:\([^()]{1,20}\)|[^\s:：∶=()]){1,20}`
+const sides = (count: number) => Array(count).fill(SIDE).join(' ?[:：∶] ?')
+/** 甲:乙=3:4, ∠A:∠B:∠C=1:2:3 */
+const PROPORTION = new RegExp(
+  [3, 2]
+    .map((count) => `${sides(count)} ?= ?${sides(count).replaceAll('^', String.raw`^\p{Script=Han}`)}`)
+    // 比例尺=图上距离：实际距离
+    .concat('(?<== ?)图上距离 ?[:：] ?实际距离')
+    .join('|'),
+  'gu',
+)
+
+/** 21:18 赢了, 第一局：11-9 */
+const SCORE = /比分|打成|\d ?(?:[赢输胜]|[获战]胜|领先)|局\D*\d+-\d|\d-\d+\D*局/
+/** Words and signs that make a ratio of what could be a time. */
+const RATIO = [
+  // 6:10可以写成3:5
+  /∶|\d[:：]\d(?![\d:：/])/,
+  // 12:18=2/3, but not 8:30=8时30分
+  /[:：]\d+ ?= ?[\d./]+(?![\d./时点分小])/,
+  // 12:18 的比值, 面积比就是 9:16, but not 比 9:30 早
+  /比[例值分]|之比|最简[整比]|(?:比(?:就?是|等于|为)?|化简|按) ?\d(?!.*[早晚])/,
+  // 糖水是1:10, 把 12:18 化简
+  /(?:兑\p{Script=Han}{1,4}|[盐糖]水是?) ?\d|把 ?[\d:：]+ ?化/u,
+]
+/** 3:5, 1:√3, but neither 每份是5：5×3=15 nor 余数是1：1个 */
+const NUMBERS =
+  /(?<=[\d□%]) ?[:：] ?(?=(□|√?\d+(?:\.\d+)?%?(?![\d.%/]| ?[+×÷*<>≈个份]| ?[-−] ?\d| ?[a-z(（]| ?分之))?)(?=[\d□√])/g
+const FRACTIONS = /(?<=\d)[:：](?=\d+\/\d)/g
+/** AB:CD, ∠1:∠2 */
+const LETTERS = /(?<=(?<![A-Za-z])[A-Za-z]{1,3}[₀-₉]?|[∠△][A-Z\d]{1,3}):(?=[∠△]|[A-Za-z]{1,3}(?![A-Za-z-]))/g
+
+const asRatio = (found: string) => found.replace(/ ?[:：] ?/g, '∶')
+
+export function tellColons(sentence: string): string {
+  const isScore = SCORE.test(sentence)
+  const scored = isScore ? sentence.replace(/(?<=\d)[-–—](?=\d)/g, '∶') : sentence
+  if (!/[:：]/.test(scored)) return scored
+  const isClock = !isScore && CLOCK.test(sentence)
+  const labelled = scored.replace(LABEL, '$1，')
+  const told = isClock ? labelled : labelled.replace(PROPORTION, asRatio)
+  const isRatio = !isClock && (isScore || RATIO.some((sign) => sign.test(told)))
+  return told
+    .replace(TIME, (time) =>
+      isRatio && !/[:：]0/.test(time) ? asRatio(time) : time.replace(/[:：]/g, AS_WRITTEN),
+    )
+    .replace(FRACTIONS, (colon) => (isRatio ? '∶' : colon.replace(':', '∶')))
+    .replace(NUMBERS, (_, plain) => (plain ? '∶' : '，'))
+    .replace(LETTERS, '∶')
+}
