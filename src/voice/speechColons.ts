@@ -5,16 +5,20 @@ export const AS_WRITTEN = '\ue002'
 
 /** Labels that end in a number, which would make a ratio or a time with the next one: 例1：25 个苹果 */
 const NAMES =
-  '例|题|空|图|表|组|步骤?|方法|解法|思路|问题|答案|选项|练习|变式|情况|规律|任务|段落|算式|[验计口]算|实验|活动|结论|类型|错误|原因|[要重考]点|提示'
-const LABEL = new RegExp(
-  String.raw`(?<![A-Z比])((?:${NAMES}) ?\d+|比较[^:：]+[和与][^:：]+) ?[:：] ?(?!\p{Script=Han}|\d[:：]\p{Script=Han})`,
+  '例|题|空|图|表|组|步骤?|方法|解法|思路|问题|答案|选项|练习|变式|情况|规律|任务|段落|算式|[验计口]算|实验|活动|结论|类型|错误|原因|[要重考]点|提示|Part|Step|Day|Unit|Lesson'
+const NAMED = new RegExp(
+  String.raw`(?<![A-Z比])((?:${NAMES}) ?\d+) ?[:：](?! ?\p{Script=Han}|\d[:：]\p{Script=Han}) ?`,
   'gu',
 )
+/** Behind a label what it names is taken up: 比较 3/4 和 2/3：3/4=9/12 */
+const TAKEN_UP = /(?<![\d./])(\d[\d./]*)((?![\d./])[^，:：=]*\d|) ?[:：] ?(?=\1 ?[=<>])/g
+
+/** Whoever types both kinds means a pause by the wide one: 比较 2:3 和 3:4：2:3=8:12 */
+const WIDE = /(?<=\d ?)：(?= ?\d)/g
 
 /** 下午 3:20 = 15:20, 8:30+1:45=10:15, 9:45-9:10=35分钟 */
 const CLOCK = /[上下中]午|[早晚]上|计时法|[:：]\d\d ?[-+−] ?\d+ ?(?:[:：]|小?时|分)/
-const TIME =
-  /(?<![\d.]|\d[:：∶])(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?![\d.]|[:：]\d| ?[×÷]| ?[-−] ?\d+ ?=)/g
+const TIME = /(?<![\d.]|\d[:：∶])(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?![\d.]|[:：]\d)/g
 
 /** What can stand on a side of a ratio. */
 const SIDE = String.raw`(?:\([^()]{1,20}\)|[^\s:：∶=()]){1,20}`
@@ -42,12 +46,12 @@ const RATIO = [
   // 糖水是1:10, 把 12:18 化简
   /(?:兑\p{Script=Han}{1,4}|[盐糖]水是?) ?\d|把 ?[\d:：]+ ?化/u,
 ]
-/** 3:5, 1:√3, but neither 每份是5：5×3=15 nor 余数是1：1个 */
-const NUMBERS =
-  /(?<=[\d□%]) ?[:：] ?(?=(□|√?\d+(?:\.\d+)?%?(?![\d.%/]| ?[+×÷*<>≈个份]| ?[-−] ?\d| ?[a-z(（]| ?分之))?)(?=[\d□√])/g
-const FRACTIONS = /(?<=\d)[:：](?=\d+\/\d)/g
+/** 每份是5：5×3=15, 余数是1：1个分不出去 */
+const TERM = /(?<=\d)(?: ?： ?|: )(?=[√\d][\d./]* ?(?:[+×÷*个份元支]|[-−] ?\d|[(（]?[a-z]|分之))/g
+/** 3:5, 1:√3 */
+const NUMBERS = /(?<=[\d□%]) ?[:：] ?(?=[√\d□])/g
 /** AB:CD, ∠1:∠2 */
-const LETTERS = /(?<=(?<![A-Za-z])[A-Za-z]{1,3}[₀-₉]?|[∠△][A-Z\d]{1,3}):(?=[∠△]|[A-Za-z]{1,3}(?![A-Za-z-]))/g
+const LETTERS = /(?<=(?<![A-Za-z])[A-Za-z]{1,3}[₀-₉]?|[∠△][A-Z\d]{1,3}|[a-z]\)):(?=[∠△]|[A-Za-z]{1,3}(?![A-Za-z-]))/g
 
 const asRatio = (found: string) => found.replace(/ ?[:：] ?/g, '∶')
 
@@ -56,14 +60,16 @@ export function tellColons(sentence: string): string {
   const scored = isScore ? sentence.replace(/(?<=\d)[-–—](?=\d)/g, '∶') : sentence
   if (!/[:：]/.test(scored)) return scored
   const isClock = !isScore && CLOCK.test(sentence)
-  const labelled = scored.replace(LABEL, '$1，')
-  const told = isClock ? labelled : labelled.replace(PROPORTION, asRatio)
+  const named = scored.replace(NAMED, '$1，')
+  const labelled = named.includes(':') ? named.replace(WIDE, '，') : named
+  const told = isClock
+    ? labelled
+    : labelled.replace(TAKEN_UP, '$1$2，').replace(PROPORTION, asRatio).replace(TERM, '，')
   const isRatio = !isClock && (isScore || RATIO.some((sign) => sign.test(told)))
   return told
     .replace(TIME, (time) =>
       isRatio && !/[:：]0/.test(time) ? asRatio(time) : time.replace(/[:：]/g, AS_WRITTEN),
     )
-    .replace(FRACTIONS, (colon) => (isRatio ? '∶' : colon.replace(':', '∶')))
-    .replace(NUMBERS, (_, plain) => (plain ? '∶' : '，'))
+    .replace(NUMBERS, '∶')
     .replace(LETTERS, '∶')
 }

@@ -48,6 +48,8 @@ const power = (above: string): string => {
 }
 
 const SIGNS: readonly Rule[] = [
+  // 甲 : 乙 = 2 : 3, 速度 = 路程 : 时间
+  [/ [:：] (?=[^，。；\n]{0,30}=[^，。；\n]{0,30}[:：])|(?<==[^，。；\n]{0,30}) [:：] /g, '∶'],
   // 10^-3 outside of any formula
   [/(?<=[\w)])\^([-−]?\d+|n\b)/g, (_, above) => raised(above)],
   // 得分：85/100
