@@ -13,6 +13,9 @@ const COMMANDS: readonly (readonly [RegExp, string])[] = [
   [/\\overset\s*\{\s*\\frown\s*\}/g, '\\widehat'],
   // 0.1\overline{6}
   [/\\overline\s*\{(\d+)\}/g, '$1，$1 循环'],
+  // 36 \\ + 47 \\ \hline 83
+  [/(\\\\[\s&]*)\+([^-+=]{1,30}\\hline)/g, '$1加 $2'],
+  [/(\\\\[\s&]*)-([^-+=]{1,30}\\hline)/g, '$1减 $2'],
   // \sum_{i=1}^n
   [/(\\(?:sum|prod|int))(?:\\limits)?_(\{[^{}]*\}|\w)\^(\{[^{}]*\}|\w)/g, '$1 从 $2 到 $3，'],
 ]

@@ -29,17 +29,19 @@ sign   left                              right                          about   
 -–—~   time                              time                           any        到         8:00-9:30
 ~      的 啦 吧 哇 哦 呀 了 哟           any                            any        ，         好的~第3题
 ~      any                               △                              any        相似于     △ABC~△DEF
-~      value noun word name closed       number time name open - 周 第  any        到         3~5
+~      value letters noun word name closed  number time name open closed - 周 第  any        到         3~5
 -–—    number count unit closed          place larger                   prose      到         3-5
 -–—−   value closed                      value open                     any        减         5-3
 -–−    value letters closed title        value letters open noun title  sum        减         AB-CD=2
 -–−    noun                              letters noun word title        sum        减         售价-成本=5
 −      noun                              any                            any        减         总价−20
 -–     letters english title             any                            any        -          C-12
--–     any                               value open                     any        负         气温-5℃
-+-     ( 是                              ) end                          any        正 负      正极是+
+-–     any                               value open                     any        负         答案是-5
++-     ( （ 是                           ) ） end                          any        正 负      正极是+
 +      start word ( [ sign                number unknown ∞               any        正         记作+3
-×      number letters                    number letters                 any        乘         3×4 ✓
+×      number letters                    number letters ( （            any        乘         3×4 ✓
+×      ) ）                              number letters                 any        乘         (2+3)×4 ✓
+″      letters                           any                            any        两撇       A″(2,3)
 ×      any                               any                            judgement  错         ✓、×
 +-−×÷=<>  “ " 、 和 或 填 上 算 成 成了     ” " 、 和 或 ： end            any        加号 减号 减号 乘号 除号 等于号 小于号 大于号  “+”
 ×      any                               value open − -                 any        乘         ×4
@@ -63,8 +65,8 @@ sign   left                              right                          about   
 
 /** What a clause is about is told by its words and signs. */
 const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
-  // 5-3=2, 7+8, 5 不够减 8, 求2A-B
-  ['sum', /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[\w₀-₉)] ?\+ ?[\w(]|等于|不够减|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
+  // 5-3=2, 7+8, 5 不够减 8, 3-5 得 -2, n(n-3)/2, 求2A-B
+  ['sum', /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[\w₀-₉)] ?\+ ?[\w(]|等于|不够减|[得是] ?-\d|\)\/\d|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
   ['judgement', /^[^=]*[✓❌][^=]*$/],
   // ❌ 常见错误, but not ❌ 再接再励
   ['advice', /错|不[要能可]|别/],
@@ -74,7 +76,7 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   // 3m=9, y=3-2m, AP=2t, F=2mg
   [
     'algebra',
-    /\d[mt] ?[=<>≤≥≠] ?\d+ ?$|[(=] ?\d+ ?[-+−] ?\d?[a-z](?![A-Za-z])|[A-Zh-ln-z₀-₉] ?=.*\d(?:t|mg)/,
+    /\d[mth] ?[=<>≤≥≠] ?\d+ ?$|[(=] ?\d+ ?[-+−] ?\d?[a-z](?![A-Za-z])|[A-Zh-ln-z₀-₉] ?=.*\d(?:t|mg)/,
   ],
   // 2s/t, but not 2m/s; v/2g, P(2t,0)
   ['algebra', /\d[mgtsh] ?(?:\/(?![shL])|分之) ?[A-Za-z](?![A-Za-z])/],

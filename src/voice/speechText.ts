@@ -36,6 +36,8 @@ const withoutBlocks = (text: string): string =>
     (plain, [block, pointer]) => plain.replace(block, pointer),
     replaceElements(replaceElements(text, 'script', ' '), 'style', ' '),
   )
+    // Beside a formula that is typed plainly, stars would be signs of it: **x^2=16**
+    .replace(/\*\*/g, '')
     .replace(POWER, (_, above: string) => raised(above))
     .replace(/<u>(?:\s|&nbsp;)*<\/u>/gi, '□')
     .replace(/<br *\/?>/gi, '，')
@@ -56,7 +58,7 @@ const withoutMarkup = (text: string): string =>
       .replace(/^[ \t|:-]{3,}$/gm, '')
       .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, ''),
   )
-    .replace(/\*\*|~~|`/g, '')
+    .replace(/~~|`/g, '')
     .replace(PINYIN, '')
     .replace(PHONETICS, '')
     // [课本](http://…)

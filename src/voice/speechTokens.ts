@@ -34,10 +34,10 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ],
   // 400-123-4567, 010-12345678
   ['name', String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, spelt],
-  // 图2-1, 练习3-2, but not 练习3-5遍, 歼-20, 加-es
+  // 图2-1, 练习3-2, but not 练习3-5遍, 歼-20, 加-es, 加 -d
   [
     'name',
-    String.raw`(?<=(?:[图表例]|练习|门牌号) ?)\d+-\d+(?! ?[=\d题页道个遍次分小天]|-)|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b`,
+    String.raw`(?<=(?:[图表例]|练习|门牌号) ?)\d+-\d+(?! ?[=\d题页道个遍次分小天]|-)|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b|(?<=[加变] ?)-[dry]\b`,
     spelt,
   ],
   // a-p-p-l-e
@@ -48,7 +48,17 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`(?<=镜 ?)(\d+) ?×`, '$1 倍'],
   // (1) -3+5, but not ①-②
   ['name', String.raw`(?<=^\s{0,2})(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
+  // "9·18"事变
+  ['name', String.raw`\d\d?·\d\d?(?=["”]| ?(?:事[件变]|运动|大?地震))`],
   ['time', String.raw`\d\d?(?:${AS_WRITTEN}\d\d)+`],
+  // 1 月均温 -20℃, 海拔 3000 米 -5℃
+  ['value number', String.raw`(?<=${HAN} ?)(?<!度 ?)[-−](${N})(?= ?℃)`, ' 负 $1'],
+  // 第 2 筐 -3, 2 号 -5
+  [
+    'value number',
+    String.raw`(?<=(?:第 ?\d+ ?|\d ?[月日号时])${HAN}{0,3} )(?:[-−](${N})|\+(${N}))(?! ?[%/])`,
+    (text) => text.replace('+', ' 正 ').replace(/[-−]/, ' 负 '),
+  ],
   ['value number', `${AMOUNT} ?%|([a-z])%`, ' 百分之 $1$2'],
   ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
   ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
@@ -56,7 +66,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // 第3题, P15, Unit 3, 前479, 公元8, 2月, (3)题
   [
     'value number place',
-    String.raw`(?:第|P|Unit|Lesson|Module|前|公元前?) ?${N}|${N}(?= ?[月日号])|(?:[①-⑳]|[(（]\d+[)）])(?= ?题)`,
+    String.raw`(?:第|P|Unit|Lesson|Module|前|公元前?) ?${N}|${N}(?= ?(?:[月日号]|世纪))|(?:[①-⑳]|[(（]\d+[)）])(?= ?[题段句])`,
   ],
   [
     'value number term',
