@@ -55,7 +55,8 @@ sign   left                              right                          about   
 *·     value letters noun closed         value letters noun open        sum        乘         S=长*宽
 /      count unit 米 元 克 人            noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
-·      value closed                      value open 向量                any        乘         a·b
+·      value closed                      unknown letters open 向量      any        乘         2·a
+·      unknown letters closed            value                          any        乘         a·2
 ……     number letters count closed       number □ △ ○                   sum        余         7÷3=2……1
 →      unknown                           number ∞ - +                   any        趋近于     x→0
 →      any                               any                            reaction   生成       C+O₂→CO₂

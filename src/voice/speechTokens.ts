@@ -48,8 +48,6 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`(?<=镜 ?)(\d+) ?×`, '$1 倍'],
   // (1) -3+5, but not ①-②
   ['name', String.raw`(?<=^\s{0,2})(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
-  // "9·18"事变
-  ['name', String.raw`\d\d?·\d\d?(?=["”]| ?(?:事[件变]|运动|大?地震))`],
   ['time', String.raw`\d\d?(?:${AS_WRITTEN}\d\d)+`],
   // 1 月均温 -20℃, 海拔 3000 米 -5℃
   ['value number', String.raw`(?<=${HAN} ?)(?<!度 ?)[-−](${N})(?= ?℃)`, ' 负 $1'],
