@@ -7,21 +7,18 @@ export const AS_WRITTEN = '\ue002'
 const NAMES =
   '例|题|空|图|表|组|步骤?|方法|解法|思路|问题|答案|选项|练习|变式|情况|规律|任务|段落|算式|[验计口]算|实验|活动|结论|类型|错误|原因|[要重考]点|提示|Part|Step|Day|Unit|Lesson'
 const NAMED = new RegExp(
-  String.raw`(?<![A-Z比])((?:${NAMES}) ?\d+) ?[:：](?! ?\p{Script=Han}|\d[:：]\p{Script=Han}) ?`,
+  String.raw`(?<![A-Z比地])((?:${NAMES}) ?\d+)(?: ?：|:(?= ))(?! ?\p{Script=Han}) ?`,
   'gu',
 )
 /** Behind a label what it names is taken up: 比较 3/4 和 2/3：3/4=9/12 */
-const TAKEN_UP = /(?<![\d./])(\d[\d./]*)((?![\d./])[^，:：=]*\d|) ?[:：] ?(?=\1 ?[=<>])/g
-
-/** Whoever types both kinds means a pause by the wide one: 比较 2:3 和 3:4：2:3=8:12 */
-const WIDE = /(?<=\d ?)：(?= ?\d)/g
+const TAKEN_UP = /(?<![\d.:/])(\d[\d.:/]*)((?![\d.:/])[^，：=]*\d|)(?: ?：|:(?= )) ?(?=\1 ?[=<>])/g
 
 /** 下午 3:20 = 15:20, 8:30+1:45=10:15, 9:45-9:10=35分钟 */
-const CLOCK = /[上下中]午|[早晚]上|计时法|[:：]\d\d ?[-+−] ?\d+ ?(?:[:：]|小?时|分)/
+const CLOCK = /[上下中]午|[早晚]上|计时法|[ap]m\b|[:：]\d\d ?[-+−] ?\d+ ?(?:[:：]|小?时|分)/i
 const TIME = /(?<![\d.]|\d[:：∶])(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?![\d.]|[:：]\d)/g
 
 /** What can stand on a side of a ratio. */
-const SIDE = String.raw`(?:\([^()]{1,20}\)|[^\s:：∶=()]){1,20}`
+const SIDE = String.raw`(?:[\d.]{1,9} )?(?:\([^()]{1,20}\)|[^\s:：∶=()]){1,20}`
 const sides = (count: number) => Array(count).fill(SIDE).join(' ?[:：∶] ?')
 /** 甲:乙=3:4, ∠A:∠B:∠C=1:2:3 */
 const PROPORTION = new RegExp(
@@ -29,7 +26,9 @@ const PROPORTION = new RegExp(
     .map((count) => `${sides(count)} ?= ?${sides(count).replaceAll('^', String.raw`^\p{Script=Han}`)}`)
     // 比例尺=图上距离：实际距离
     .concat('(?<== ?)图上距离 ?[:：] ?实际距离')
-    .join('|'),
+    .join('|')
+    // What it stands behind is a label: 后项是18：12：18=2：3
+    .replace(/.+/, String.raw`(?:(?<=\d) ?： ?)?(?:$&)`),
   'gu',
 )
 
@@ -47,11 +46,12 @@ const RATIO = [
   /(?:兑\p{Script=Han}{1,4}|[盐糖]水是?) ?\d|把 ?[\d:：]+ ?化/u,
 ]
 /** 每份是5：5×3=15, 余数是1：1个分不出去 */
-const TERM = /(?<=\d)(?: ?： ?|: )(?=[√\d][\d./]* ?(?:[+×÷*个份元支]|[-−] ?\d|[(（]?[a-z]|分之))/g
+const TERM = /(?<=\d) ?[:：] ?(?=[√\d][\d./]*(?: ?(?:[+×÷*个份元支]|[-−] ?\d|分之)|[(（]?[a-z]))/g
 /** 3:5, 1:√3 */
 const NUMBERS = /(?<=[\d□%]) ?[:：] ?(?=[√\d□])/g
 /** AB:CD, ∠1:∠2 */
-const LETTERS = /(?<=(?<![A-Za-z])[A-Za-z]{1,3}[₀-₉]?|[∠△][A-Z\d]{1,3}|[a-z]\)):(?=[∠△]|[A-Za-z]{1,3}(?![A-Za-z-]))/g
+const LETTERS =
+  /(?<=(?<![A-Za-z])[A-Za-z]{1,3}[₀-₉]?|[∠△][A-Z\d]{1,3}|[a-z]\)):(?=[∠△]|[A-Za-z]{1,3}(?![A-Za-z-]))/g
 
 const asRatio = (found: string) => found.replace(/ ?[:：] ?/g, '∶')
 
@@ -60,11 +60,13 @@ export function tellColons(sentence: string): string {
   const scored = isScore ? sentence.replace(/(?<=\d)[-–—](?=\d)/g, '∶') : sentence
   if (!/[:：]/.test(scored)) return scored
   const isClock = !isScore && CLOCK.test(sentence)
-  const named = scored.replace(NAMED, '$1，')
-  const labelled = named.includes(':') ? named.replace(WIDE, '，') : named
+  const labelled = scored.replace(NAMED, '$1，')
   const told = isClock
     ? labelled
-    : labelled.replace(TAKEN_UP, '$1$2，').replace(PROPORTION, asRatio).replace(TERM, '，')
+    : labelled
+        .replace(TAKEN_UP, '$1$2，')
+        .replace(PROPORTION, (found) => asRatio(found.replace(/^ ?： ?/, '，')))
+        .replace(TERM, '，')
   const isRatio = !isClock && (isScore || RATIO.some((sign) => sign.test(told)))
   return told
     .replace(TIME, (time) =>

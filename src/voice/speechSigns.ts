@@ -67,7 +67,10 @@ sign   left                              right                          about   
 /** What a clause is about is told by its words and signs. */
 const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   // 5-3=2, 7+8, 5 不够减 8, 3-5 得 -2, n(n-3)/2, 求2A-B
-  ['sum', /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[\w₀-₉)] ?\+ ?[\w(]|等于|不够减|[得是] ?-\d|\)\/\d|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
+  [
+    'sum',
+    /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[\w₀-₉)] ?\+ ?[\w(]|等于|不够减|[得是] ?-\d|\)\/\d|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/,
+  ],
   ['judgement', /^[^=]*[✓❌][^=]*$/],
   // ❌ 常见错误, but not ❌ 再接再励
   ['advice', /错|不[要能可]|别/],

@@ -50,7 +50,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`(?<=^\s{0,2})(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
   ['time', String.raw`\d\d?(?:${AS_WRITTEN}\d\d)+`],
   // 1 月均温 -20℃, 海拔 3000 米 -5℃
-  ['value number', String.raw`(?<=${HAN} ?)(?<!度 ?)[-−](${N})(?= ?℃)`, ' 负 $1'],
+  ['value number', String.raw`(?<=${HAN} ?)(?<!度 ?)[-−](${N})(?= ?(?:[~到至] ?-?${N} ?)?℃)`, ' 负 $1'],
   // 第 2 筐 -3, 2 号 -5
   [
     'value number',
@@ -67,7 +67,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
     String.raw`(?:第|P|Unit|Lesson|Module|前|公元前?) ?${N}|${N}(?= ?(?:[月日号]|世纪))|(?:[①-⑳]|[(（]\d+[)）])(?= ?[题段句])`,
   ],
   [
-    'value number term',
+    'value number',
     String.raw`\d+/\d+`,
     // 3/4 is a part of something, 24/6 a division.
     (fraction) => {
@@ -75,8 +75,6 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
       return above > below && below > 1 && above % below === 0 ? `${above} 除以 ${below}` : fraction
     },
   ],
-  // 方法1：24×5
-  ['value number term', String.raw`${N}(?= ?(?:[+×÷−]|- ?\d|[a-z(（]|分之))`],
   ['value number', N],
   ['value unit', UNIT, sayUnit],
   ['value', '(?:sin|cos|tan|lim|ln|lg)(?![a-wyz])'],
