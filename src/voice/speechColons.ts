@@ -28,7 +28,7 @@ const PROPORTION = new RegExp(
     .concat('(?<== ?)图上距离 ?[:：] ?实际距离')
     .join('|')
     // What it stands behind is a label: 后项是18：12：18=2：3
-    .replace(/.+/, String.raw`(?:(?<=\d) ?： ?)?(?:$&)`),
+    .replace(/.+/, String.raw`(?:(?<=\d) ?： ?(?=\d))?(?:$&)`),
   'gu',
 )
 

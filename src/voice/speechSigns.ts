@@ -30,7 +30,7 @@ sign   left                              right                          about   
 ~      的 啦 吧 哇 哦 呀 了 哟           any                            any        ，         好的~第3题
 ~      any                               △                              any        相似于     △ABC~△DEF
 ~      value letters noun word name closed  number time name open closed - 周 第  any        到         3~5
--–—    number count unit closed          place larger                   prose      到         3-5
+-–—    number count unit closed N S E W  place larger                   prose      到         3-5
 -–—−   value closed                      value open                     any        减         5-3
 -–−    value letters closed title        value letters open noun title  sum        减         AB-CD=2
 -–−    noun                              letters noun word title        sum        减         售价-成本=5
@@ -38,7 +38,7 @@ sign   left                              right                          about   
 -–     letters english title             any                            any        -          C-12
 -–     any                               value open                     any        负         答案是-5
 +-     ( （ 是                           ) ） end                          any        正 负      正极是+
-+      start word ( [ sign                number unknown ∞               any        正         记作+3
++      start word ( （ [ sign             number unknown ∞               any        正         记作+3
 ×      number letters                    number letters ( （            any        乘         3×4 ✓
 ×      ) ）                              number letters                 any        乘         (2+3)×4 ✓
 ″      letters                           any                            any        两撇       A″(2,3)
@@ -55,12 +55,12 @@ sign   left                              right                          about   
 *·     value letters noun closed         value letters noun open        sum        乘         S=长*宽
 /      count unit 米 元 克 人            noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
-·      value closed                      unknown letters open 向量      any        乘         2·a
-·      unknown letters closed            value                          any        乘         a·2
+·      value closed                      unknown open 向量              any        乘         2·a
+·      unknown closed                    value                          any        乘         a·2
 ……     number letters count closed       number □ △ ○                   sum        余         7÷3=2……1
 →      unknown                           number ∞ - +                   any        趋近于     x→0
 →      any                               any                            reaction   生成       C+O₂→CO₂
-↑↓     letters number closed             any                            any        气体 沉淀  H₂↑
+↑↓     letters closed                    any                            any        气体 沉淀  H₂↑
 ′      number                            any                            any        分         30°15′
 `
 
