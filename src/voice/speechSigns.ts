@@ -66,11 +66,10 @@ sign   left                              right                          about   
 
 /** What a clause is about is told by its words and signs. */
 const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
-  // 5-3=2, 7+8, 5 不够减 8, 3-5 得 -2, n(n-3)/2, 求2A-B
-  [
-    'sum',
-    /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[\w₀-₉)] ?\+ ?[\w(]|等于|不够减|[得是] ?-\d|\)\/\d|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/,
-  ],
+  // 5-3=2, 7+8
+  ['sum', /[=≈≠<>≤≥×÷√²³∠]|\* ?\d|[\w₀-₉)] ?\+ ?[\w(]|等于/],
+  // 5 不够减 8, 3-5 得 -2, n(n-3)/2, 求2A-B
+  ['sum', /不够减|[得是] ?-\d|\)\/\d|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
   ['judgement', /^[^=]*[✓❌][^=]*$/],
   // ❌ 常见错误, but not ❌ 再接再励
   ['advice', /错|不[要能可]|别/],
@@ -78,10 +77,8 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   // 3m+2, n-2m, but not 2-3m
   ['algebra', /(?<![\d.A-Za-z])\d?[a-fh-z][²₀-₉]? ?[-+−] ?(?:\d+|\d?[a-fh-z])(?![\d.A-Za-z]|(?<=m)²)/],
   // 3m=9, y=3-2m, AP=2t, F=2mg
-  [
-    'algebra',
-    /\d[mth] ?[=<>≤≥≠] ?\d+ ?$|[(=] ?\d+ ?[-+−] ?\d?[a-z](?![A-Za-z])|[A-Zh-ln-z₀-₉] ?=.*\d(?:t|mg)/,
-  ],
+  ['algebra', /\d[mth] ?[=<>≤≥≠] ?\d+ ?$|[(=] ?\d+ ?[-+−] ?\d?[a-z](?![A-Za-z])/],
+  ['algebra', /[A-Zh-ln-z₀-₉] ?=.*\d(?:t|mg)/],
   // 2s/t, but not 2m/s; v/2g, P(2t,0)
   ['algebra', /\d[mgtsh] ?(?:\/(?![shL])|分之) ?[A-Za-z](?![A-Za-z])/],
   ['algebra', /(?<![\d.A-Za-z])[A-Za-z]²? ?(?:\/\(?|分之) ?\d[mgtsh]|\(\d[mt],|,\d[mt]\)/],

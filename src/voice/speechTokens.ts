@@ -28,18 +28,14 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // She has three cats.
   ['english', '\ue000([^\ue001]*)\ue001', '$1'],
   // 2024-05-01, 12-29的作业, 读/θ/
-  [
-    'name',
-    String.raw`\d{4}(?:-\d\d?-|/\d\d?/|\.\d\d?\.)\d\d?|\d\d?-\d\d?(?=的作业)|/[^\s/]{0,9}θ[^\s/]{0,9}/`,
-  ],
+  ['name', String.raw`\d{4}(?:-\d\d?-|/\d\d?/|\.\d\d?\.)\d\d?|\d\d?-\d\d?(?=的作业)`],
+  ['name', String.raw`/[^\s/]{0,9}θ[^\s/]{0,9}/`],
   // 400-123-4567, 010-12345678
   ['name', String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, spelt],
-  // 图2-1, 练习3-2, but not 练习3-5遍, 歼-20, 加-es, 加 -d
-  [
-    'name',
-    String.raw`(?<=(?:[图表例]|练习|门牌号) ?)\d+-\d+(?! ?[=\d题页道个遍次分小天]|-)|(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b|(?<=[加变] ?)-[dry]\b`,
-    spelt,
-  ],
+  // 图2-1, 练习3-2, but not 练习3-5遍
+  ['name', String.raw`(?<=(?:[图表例]|练习|门牌号) ?)\d+-\d+(?! ?[=\d题页道个遍次分小天]|-)`, spelt],
+  // 歼-20, 加-es, 加 -d
+  ['name', String.raw`(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b|(?<=[加变] ?)-[dry]\b`, spelt],
   // a-p-p-l-e
   ['name', String.raw`(?<!-)(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
   // b-à, g-u-ā, h-e → he, s-t图
@@ -51,21 +47,13 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['time', String.raw`\d\d?(?:${AS_WRITTEN}\d\d)+`],
   // 1 月均温 -20℃, 海拔 3000 米 -5℃
   ['value number', String.raw`(?<=${HAN} ?)(?<!度 ?)[-−](${N})(?= ?(?:[~到至] ?-?${N} ?)?℃)`, ' 负 $1'],
-  // 第 2 筐 -3, 2 号 -5
-  [
-    'value number',
-    String.raw`(?<=(?:第 ?\d+ ?|\d ?[月日号时])${HAN}{0,3} )(?:[-−](${N})|\+(${N}))(?! ?[%/])`,
-    (text) => text.replace('+', ' 正 ').replace(/[-−]/, ' 负 '),
-  ],
   ['value number', `${AMOUNT} ?%|([a-z])%`, ' 百分之 $1$2'],
   ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
   ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
   ['value number', String.raw`\$ ?(${N})|(${N})\$`, ' $1$2 美元'],
   // 第3题, P15, Unit 3, 前479, 公元8, 2月, (3)题
-  [
-    'value number place',
-    String.raw`(?:第|P|Unit|Lesson|Module|前|公元前?) ?${N}|${N}(?= ?(?:[月日号]|世纪))|(?:[①-⑳]|[(（]\d+[)）])(?= ?[题段句])`,
-  ],
+  ['value number place', `(?:第|P|Unit|Lesson|Module|前|公元前?) ?${N}|${N}(?= ?(?:[月日号]|世纪))`],
+  ['value number place', String.raw`(?:[①-⑳]|[(（]\d+[)）])(?= ?[题段句])`],
   [
     'value number',
     String.raw`\d+/\d+`,
@@ -85,6 +73,8 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['letters', String.raw`[A-Za-zà-öø-ɏ][A-Za-zà-öø-ɏ\d₀-₉]*`],
   // What powers and charges were turned into: x⁵, 5!, Na⁺
   ['value', '次方|的阶乘|(?<= )[正负](?= )'],
+  // 第 2 筐 -3, but not 20 元 -8 元
+  ['word', String.raw`(?<unit>${HAN}+)(?= [-−+]\d)(?! .[\d.]+ ?\k<unit>)`],
   // 20元, 5 平方米
   ['value count', String.raw`(?<=[\d²³] ?)(?:${NOUN}){1,4}`],
   // 数学 - 60分钟

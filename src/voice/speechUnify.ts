@@ -19,26 +19,12 @@ const BLANKS: readonly Rule[] = [
 ]
 export const markBlanks = (text: string): string => apply(BLANKS, text)
 
-const TYPED: Readonly<Record<string, string>> = {
-  '<=>': '⇔',
-  '<=': '≤',
-  '>=': '≥',
-  '!=': '≠',
-  '->': '→',
-  '-->': '→',
-  '=>': '⇒',
-  '³√': '∛',
-  '✕': '×',
-  '✖': '×',
-  '➕': '+',
-  '➖': '-',
-  '◯': '○',
-  '⋅': '·',
-  '−': '-',
-  ȳ: 'y\u0304',
-  // Only in formulas it is always a minus.
-  '﹣': '−',
-}
+/** As it is typed, and the one sign for it; only in formulas ﹣ is always a minus. */
+const TYPED: Readonly<Record<string, string>> = Object.fromEntries(
+  '<=> ⇔|<= ≤|>= ≥|!= ≠|-> →|--> →|=> ⇒|³√ ∛|✕ ×|✖ ×|➕ +|➖ -|◯ ○|⋅ ·|− -|ȳ y\u0304|﹣ −'
+    .split('|')
+    .map((entry) => entry.split(' ')),
+)
 
 /** x⁴, Ca²⁺ */
 const power = (above: string): string => {
