@@ -13,13 +13,14 @@ const LABEL = new RegExp(
     // What it names is taken up: 比较 3/4 和 2/3：3/4=9/12
     String.raw`(?:：|:(?= ))(?<=\d ?.) ?(?=(\d[\d./:]*) ?[=<>])(?<=(?<![\d./:])\1(?![\d./:])[^，：=]*. ?)`,
     // 每份是5：5×3=15, 余数是1：1个分不出去
-    String.raw`[:：](?<=\d ?.) ?(?=[√\d][\d./]*(?: ?(?:[+×÷*个份元支]|[-−] ?\d|分之)|[(（]?[a-z]))`,
+    String.raw`[:：](?<=\d ?.) ?(?=[√\d][\d./²³]*(?: ?(?:[+×÷*个份元支]|[-−] ?\d|分之)|[(（]?[a-z]))`,
   ].join('|'),
   'gu',
 )
 
-/** 下午 3:20 = 15:20, 8:30+1:45=10:15, 9:45-9:10=35分钟 */
-const CLOCK = /[上下中]午|[早晚]上|计时法|[ap]m\b|[:：]\d\d ?[-+−] ?\d+ ?(?:[:：]|小?时|分)/i
+/** 下午 3:20 = 15:20, 8:30+1:45=10:15, 9:45-9:10=35分钟, 0:00 */
+const CLOCK =
+  /(?:[上下中]午|[早晚]上) ?\d|计时法|:\d\d ?[ap]m\b|[:：](?:0\d|\d\d ?[-+−] ?\d+ ?(?:[:：]|小?时|分))/i
 const TIME = /(?<![\d.]|\d[:：∶])(?:[01]?\d|2[0-4])[:：][0-5]\d(?:[:：][0-5]\d)?(?![\d.]|[:：]\d)/g
 
 /** 甲:乙=3:4, ∠A:∠B:∠C=1:2:3, 比例尺=图上距离：实际距离; what stands before it is a label: 后项是18：12：18=2：3 */
@@ -56,7 +57,5 @@ export function tellColons(sentence: string): string {
   if (!isScore && CLOCK.test(sentence)) return scored.replace(TIME, asTime)
   const told = scored.replace(LABEL, '，').replace(PROPORTION, asRatio)
   const isRatio = isScore || RATIO.some((sign) => sign.test(told))
-  return told
-    .replace(TIME, (time) => (isRatio && !/[:：]0/.test(time) ? asRatio(time) : asTime(time)))
-    .replace(BETWEEN, '∶')
+  return told.replace(TIME, (time) => (isRatio ? asRatio(time) : asTime(time))).replace(BETWEEN, '∶')
 }

@@ -21,16 +21,9 @@ const COMMANDS: readonly (readonly [RegExp, string])[] = [
 ]
 
 /** Signs that are markup or mean several things outside of formulas. */
-const SIGNS: Readonly<Record<string, string>> = {
-  '-': '﹣',
-  '–': '﹣',
-  '+': '＋',
-  '>': '＞',
-  '*': '×',
-  ':': '∶',
-  "'": '′',
-  '|': '∣',
-}
+const SIGNS: Readonly<Record<string, string>> = Object.fromEntries(
+  "-﹣ –﹣ +＋ >＞ *× :∶ '′ |∣".split(' ').map((pair) => [...pair]),
+)
 
 export function formulaInSigns(tex: string): string {
   const vector = (letters: string) => `向量 ${letters}`
