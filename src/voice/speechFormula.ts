@@ -39,7 +39,8 @@ export function formulaInSigns(tex: string): string {
       overline: (letters) => (/^[a-z]$/.test(letters) ? `${letters} 拔` : letters),
     },
   )
-  if (/^\d\d?:[0-5]\d$/.test(text)) return text
+  // 9:30, 9:45-9:10=35
+  if (/^\d\d?:[0-5]\d(?:\s*[-+]|$)/.test(text)) return text
   const signs = text
     .replace(/\(?_{2,}\)?/g, '□')
     .replace(/(?<! )!/g, ' 的阶乘')

@@ -35,7 +35,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // 图2-1, 练习3-2, but not 练习3-5遍
   ['name', String.raw`(?<=(?:[图表例]|练习|门牌号) ?)\d+-\d+(?! ?[=\d题页道个遍次分小天]|-)`, spelt],
   // 歼-20, 加-es, 加 -d
-  ['name', String.raw`(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b|(?<=[加变] ?)-[dry]\b`, spelt],
+  ['name', String.raw`(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b|(?<=[加变掉以] ?)-[dery]\b`, spelt],
   // a-p-p-l-e
   ['name', String.raw`(?<!-)(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
   // b-à, g-u-ā, h-e → he, s-t图
