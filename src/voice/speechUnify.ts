@@ -82,6 +82,8 @@ const SIGNS: readonly Rule[] = [
   [/(\d{1,9}\.\d{0,9}?)(\d)\u0307(?:(\d*)(\d)\u0307)?/g, '$1$2$3$4，$2$3$4 循环'],
   // mol·L⁻¹, m·s⁻²
   [/·([A-Za-z]+)⁻(?:¹|([²³]))/g, '/$1$2'],
+  // ¹²C
+  [/(?<![\p{L}\d₀-₉)）\]°′⟩])[⁰¹²³⁴-⁹]+(?=[A-Z])/gu, (mass) => mass.normalize('NFKC')],
   [/(?<=[\p{L}\d₀-₉)）\]°′⟩])[⁰¹²³⁴-⁹ᵐⁿˣ⁺⁻]+/gu, power],
 ]
 export const unifySigns = (text: string): string => apply(SIGNS, text)

@@ -21,7 +21,7 @@ export const UNIT = [
   // 单位是 m², but not m²+n²=5
   `(?<![A-Za-z\\d\u2060]|[=+×÷].{0,30})${SURE}(?!.{0,30}[=+×÷])`,
 ]
-  .map((unit) => `${unit}(?![A-Za-z₀-₉⁺⁻²³'′级景]| ?[-+−]\\d*B|(?: s| ?[kcdm]m)(?![A-Za-z])| ?[个秒])`)
+  .map((unit) => `${unit}(?![A-Za-z₀-₉⁺⁻²³'′级景]| ?[-+−]\\d*B|(?: s| ?[kcdm]m)(?![A-Za-z])| ?[个秒元])`)
   .join('|')
 
 const nameOf = (unit: string): string => BASIC[unit] ?? LARGER[unit[0]!]! + BASIC[unit.slice(1)]!
