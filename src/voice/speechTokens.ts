@@ -46,7 +46,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`(?<=^\s{0,2})(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
   ['time', String.raw`\d\d?(?:${AS_WRITTEN}\d\d)+`],
   // 1 月均温 -20℃, 海拔 3000 米 -5℃
-  ['value number', String.raw`(?<=${HAN} ?)(?<!度 ?)[-−](${N})(?= ?(?:[~到至] ?-?${N} ?)?℃)`, ' 负 $1'],
+  ['value number', String.raw`[-−](?<=${HAN} ?.)(?<!度 ?.)(${N})(?= ?(?:[~到至] ?-?${N} ?)?℃)`, ' 负 $1'],
   ['value number', `${AMOUNT} ?%|([a-z])%`, ' 百分之 $1$2'],
   ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
   ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
@@ -74,7 +74,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // What powers and charges were turned into: x⁵, 5!, Na⁺
   ['value', '次方|的阶乘|(?<= )[正负](?= )'],
   // 第 2 筐 -3, but not 20 元 -8 元
-  ['word', String.raw`(?<unit>${HAN}+)(?= [-−+]\d)(?! .[\d.]+ ?\k<unit>)`],
+  ['word', String.raw`(?<=\d ?)(?<unit>${HAN}+)(?= [-−+]\d)(?! .[\d.]+ ?\k<unit>)`],
   // 20元, 5 平方米
   ['value count', String.raw`(?<=[\d²³] ?)(?:${NOUN}){1,4}`],
   // 数学 - 60分钟
