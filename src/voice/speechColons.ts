@@ -21,7 +21,7 @@ const RATIO =
 /** 甲:乙:丙=2:3:4 has as many terms on either side; what more stands before it is a label: 比例：盐:水=3:100 */
 const PROPORTIONS = [2, 1].map((more) => {
   const terms = (term: string) => `${term}(?: ?[:：] ?${term}){${more}}`
-  return new RegExp(`${terms('[^\\s:：=×]{1,20}')} ?= ?${terms('[^\\s:：=\\p{Script=Han}]{1,20}')}`, 'gu')
+  return new RegExp(`${terms('[^\\s:：=]{1,20}')} ?= ?${terms('[^\\s:：=\\p{Script=Han}]{1,20}')}`, 'gu')
 })
 const markProportions = (sentence: string): string =>
   PROPORTIONS.reduce(

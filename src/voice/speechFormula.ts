@@ -45,8 +45,6 @@ export function formulaInSigns(tex: string): string {
     .replace(/\(?_{2,}\)?/g, '□')
     .replace(/(?<! )!/g, ' 的阶乘')
     .replace(/\s*(\/\(?|[-·])\s*/g, '$1')
-    // Outside of formulas 9·18 is a day.
-    .replace(/(?<=\d)·(?=\d)/g, '×')
     .replace(/[-–+>*:'|]/g, (sign) => SIGNS[sign]!)
   // Typed blanks around a colon can make it a ratio; these don't: 先求 $x$: $x=3$
   return `\u00a0${signs}\u00a0`

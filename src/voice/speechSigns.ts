@@ -30,7 +30,7 @@ sign   left                              right                          about   
 ~      的 啦 吧 哇 哦 呀 了 哟           any                            any        ，         好的~第3题
 ~      any                               △                              any        相似于     △ABC~△DEF
 ~      value letters noun word name closed  number time name open closed - 周 第  any        到         3~5
--–—    number count unit closed N S E W  place larger                   prose      到         3-5
+-–—    number count unit closed          place larger                   prose      到         3-5
 -–—−   value closed                      value open                     any        减         5-3
 -–−    value letters closed title        value letters open noun title  sum        减         AB-CD=2
 -–−    noun                              letters noun word title        sum        减         售价-成本=5
@@ -56,7 +56,6 @@ sign   left                              right                          about   
 /      count unit 米 元 克 人            noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
 ·      value closed                      unknown open 向量              any        乘         2·a
-·      unknown closed                    value                          any        乘         a·2
 ……     number letters count closed       number □ △ ○                   sum        余         7÷3=2……1
 →      unknown                           number ∞ - +                   any        趋近于     x→0
 →      any                               any                            reaction   生成       C+O₂→CO₂
@@ -75,13 +74,12 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   ['advice', /错|不[要能可]|别/],
   ['reaction', /[A-Z][a-z]?[₂-₉2-9]|[A-Za-z₀-₉] +\d? ?[正负] /],
   // 3m+2, n-2m, but not 2-3m
-  ['algebra', /(?<![\d.A-Za-z])\d?[a-fh-z][²₀-₉]? ?[-+−] ?(?:\d+|\d?[a-fh-z])(?![\d.A-Za-z]|(?<=m)²)/],
+  ['algebra', /[a-fh-z][²₀-₉]? ?[-+−] ?\d*[\da-fh-z](?![\dA-Za-z])/],
   // 3m=9, y=3-2m, AP=2t, F=2mg
-  ['algebra', /\d[mth] ?[=<>≤≥≠] ?\d+ ?$|[(=] ?\d+ ?[-+−] ?\d?[a-z](?![A-Za-z])/],
+  ['algebra', /\d[mth] ?[=<>≤≥≠] ?\d+ ?$|[(=] ?\d+ ?[-+−] ?\d?[a-z]/],
   ['algebra', /[A-Zh-ln-z₀-₉] ?=.*\d(?:t|mg)/],
-  // 2s/t, but not 2m/s; v/2g, P(2t,0)
-  ['algebra', /\d[mgtsh] ?(?:\/(?![shL])|分之) ?[A-Za-z](?![A-Za-z])/],
-  ['algebra', /(?<![\d.A-Za-z])[A-Za-z]²? ?(?:\/\(?|分之) ?\d[mgtsh]|\(\d[mt],|,\d[mt]\)/],
+  // 2s/t, but not 2m/s; P(2t,0)
+  ['algebra', /\d[mgtsh] ?(?:\/(?![shL])|分之) ?[A-Za-z](?![A-Za-z])|\(\d[mt],/],
 ]
 /** Parted from its number a letter is no unit. */
 const UNKNOWN = /(?<=\d)(?=(?:[mtsh]|m?g)(?![A-Za-z]))/g

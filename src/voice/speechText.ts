@@ -55,7 +55,6 @@ const withoutMarkup = (text: string): string =>
     text
       // The last line above the stroke of a written calculation
       .replace(/^[ \t]*([-+]) *(?=[\d.]+\n[ \t]*--)/gm, (_, sign) => (sign === '+' ? '加 ' : '减 '))
-      .replace(/^[ \t|:-]{3,}$/gm, '')
       .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, ''),
   )
     .replace(/~~|`/g, '')
@@ -69,7 +68,7 @@ const withoutMarkup = (text: string): string =>
     // - 口算, - [x] 口算
     .replace(/^[ \t\u3000]*(?:#+|[-*+•·▪‣◦])[ \t]+(?:\[[ xX]\][ \t])?/gm, '')
     // The cells of a table are parted by pauses.
-    .replace(/^[ \t]*\|(?!.*\|[=<>+×-]\|).*\|.*\|[ \t]*$/gm, (line) =>
+    .replace(/^[ \t]*\|.*\|.*\|[ \t]*$/gm, (line) =>
       /[^\s|:-]/.test(line) ? line.replaceAll('|', '，') : '',
     )
 

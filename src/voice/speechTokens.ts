@@ -32,12 +32,10 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`/[^\s/]{0,9}θ[^\s/]{0,9}/`],
   // 400-123-4567, 010-12345678
   ['name', String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, spelt],
-  // 图2-1, 练习3-2, but not 练习3-5遍
-  ['name', String.raw`(?<=(?:[图表例]|练习|门牌号) ?)\d+-\d+(?! ?[=\d题页道个遍次分小天]|-)`, spelt],
   // 歼-20, 加-es, 加 -d
   ['name', String.raw`(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b|(?<=[加变掉以] ?)-[dery]\b`, spelt],
   // a-p-p-l-e
-  ['name', String.raw`(?<!-)(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
+  ['name', String.raw`(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
   // b-à, g-u-ā, h-e → he, s-t图
   ['name', String.raw`[a-z-]{1,4}-[a-z]?[à-öø-ɏ][a-z]{0,2}|[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→])`, spelt],
   // 物镜40×
@@ -45,8 +43,6 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // (1) -3+5, but not ①-②
   ['name', String.raw`(?<=^\s{0,2})(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
   ['time', String.raw`\d\d?(?:${AS_WRITTEN}\d\d)+`],
-  // 1 月均温 -20℃, 海拔 3000 米 -5℃
-  ['value number', String.raw`[-−](?<=${HAN} ?.)(?<!度 ?.)(${N})(?= ?(?:[~到至] ?-?${N} ?)?℃)`, ' 负 $1'],
   ['value number', `${AMOUNT} ?%|([a-z])%`, ' 百分之 $1$2'],
   ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
   ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
@@ -66,15 +62,15 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['value number', N],
   ['value unit', UNIT, sayUnit],
   ['value', '(?:sin|cos|tan|lim|ln|lg)(?![a-wyz])'],
-  // x, 3ab
-  ['value letters unknown', String.raw`(?:(?<=\d)[a-z]+|[a-z])(?![A-Za-z])[₀-₉]*`],
+  // x, 3x₁
+  ['value letters unknown', '[a-z](?![A-Za-z])[₀-₉]*'],
   ['english', String.raw`(?=[A-Za-z]{3})[A-Za-z]*[aeiou][a-z]*`],
   // AB, H₂O, ōng
   ['letters', String.raw`[A-Za-zà-öø-ɏ][A-Za-zà-öø-ɏ\d₀-₉]*`],
   // What powers and charges were turned into: x⁵, 5!, Na⁺
-  ['value', '次方|的阶乘|(?<= )[正负](?= )'],
-  // 第 2 筐 -3, but not 20 元 -8 元
-  ['word', String.raw`(?<=\d ?)(?<unit>${HAN}+)(?= [-−+]\d)(?! .[\d.]+ ?\k<unit>)`],
+  ['value', '次方|的阶乘|[正负](?= )'],
+  // 第 2 筐 -3, 1 月 -5℃, but not 20 元 -8 元
+  ['word', String.raw`(?<=第 ?\d+ ?)${HAN}+(?= [-−+]\d)|${HAN}+(?= [-−]${N} ?℃)`],
   // 20元, 5 平方米
   ['value count', String.raw`(?<=[\d²³] ?)(?:${NOUN}){1,4}`],
   // 数学 - 60分钟

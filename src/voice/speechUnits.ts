@@ -14,14 +14,14 @@ const SURE = '(?:k?m/(?:h|s²?)|k?g/[cd]?m³|[kcdm]?m[²³])'
 export const UNIT = [
   // 5 cm, 元/kg
   `(?<=(?:\\d[²³]?|[□万亿]|0的 ?\\S{1,3} 次方|多少|元/) ?)${MADE}`,
-  // x cm, 15π cm², (x+10) km/h
-  `(?<=[a-z] |[π)）] ?)(?:k?m/[hs]|[kcdm]?m[²³]|[kcdm]m|kg|m[Ll])`,
+  // x cm, (x+10) km/h
+  `(?<=[a-z] |[π)）] ?)(?:k?m/[hs]|[kcdm]m|kg)`,
   // （单位：m）
   `(?<=^|(?<![A-Za-z])[(（] ?)(?:[kcdm]?[mgL]|[sht℃]|${SURE})(?=[)）])`,
   // 单位是 m², but not m²+n²=5
   `(?<![A-Za-z\\d\u2060]|[=+×÷].{0,30})${SURE}(?!.{0,30}[=+×÷])`,
 ]
-  .map((unit) => `${unit}(?![A-Za-z₀-₉⁺⁻²³'′级景]| ?[-+−]\\d*B|(?: s| ?[kcdm]m)(?![A-Za-z])| ?[个秒元])`)
+  .map((unit) => `${unit}(?![A-Za-z₀-₉⁺⁻²³'′级景]| ?[-+−]\\d*B| ?(?:[个秒元]|[kcdm]m))`)
   .join('|')
 
 const nameOf = (unit: string): string => BASIC[unit] ?? LARGER[unit[0]!]! + BASIC[unit.slice(1)]!
