@@ -18,10 +18,11 @@ const TIME = /[早晚午]|=\d+时|[:：]0\d|[-+−] ?\d+ ?[:：分小]/
 const RATIO = /比[例值]|比[就是等于为]* ?\d|按 ?\d|把.*化|化简 ?\d|糖水|兑[^换]|\d[:：]\d(?![\d:：])|[∶=]/
 
 /** 甲:乙:丙=2:3:4 has as many terms on either side; what more stands before it is a label: 比例：盐:水=3:100 */
-const PROPORTIONS = [2, 1].map((more) => {
-  const terms = (term: string) => `${term}(?: ?[:：] ?${term}){${more}}`
-  return new RegExp(`${terms('[^\\s:：=比]{1,20}')} ?= ?${terms('[^\\s:：=\\p{Script=Han}]{1,20}')}`, 'gu')
-})
+const [TERM, VALUE] = ['(?:\\d+ )?[^\\s:：=比]{1,20}', '[^\\s:：=\\p{Script=Han}]{1,20}']
+const PROPORTIONS = [2, 1].map(
+  (more) =>
+    new RegExp(`${TERM}(?: ?[:：] ?${TERM}){${more}} ?= ?${VALUE}(?: ?[:：] ?${VALUE}){${more}}`, 'gu'),
+)
 const asRatio = (found: string) => found.replace(/ ?[:：] ?/g, '∶')
 
 export function tellColons(sentence: string): string {

@@ -26,9 +26,8 @@ const WORDS: readonly (readonly [RegExp, string])[] = [
   [/¥ ?(\d+(?:\.\d+)?)/g, '$1 yuan'],
   [/\+/g, ' plus '],
   // 15 - 7 = 8, It's -5
-  [/(?<=\d ?)[-−](?= ?\d+ ?[=?])|(?<= )[-−](?=\d)/g, ' minus '],
-  // Unit 1-Unit 3, Part A~C
-  [/(?<=\d) ?[-–—] ?(?=[A-Z])|(?<=[\dA-Z])(?:~| ~ )(?=[\dA-Z])/g, ' to '],
+  [/[-−](?= ?\d+ ?[=?])|(?<= )[-−](?=\d)/g, ' minus '],
+  [/~/g, ' to '],
   [/×/g, ' times '],
   [/÷/g, ' divided by '],
   [/=/g, ' equals '],
@@ -51,8 +50,7 @@ export const englishToSpeech = (text: string): string =>
     spellEnglishNumber(Number(digits)),
   )
 
-const WORD =
-  /(?<![\w=+×÷^-])(?!(?:sin|cos|tan|min|mol)\b)(?:[AEIOU]|[A-Za-z]?[a-z]*[aeiouy])[a-z]*(?![\w=+×÷²³^(-])/g
+const WORD = /(?<![\w=+×÷^-])(?!(?:sin|cos|tan|min|mol)\b)[A-Za-z]?[a-z]*[aeiouy][a-z]*(?![\w=+×÷²³^(-])/g
 
 /** Several words; where something is calculated, ax and by are none. */
 function isEnglish(text: string): boolean {

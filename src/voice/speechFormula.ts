@@ -5,8 +5,6 @@ import { inPlainSigns } from '../../common/formulas/inPlainSigns'
 const COMMANDS: readonly (readonly [RegExp, string])[] = [
   // 2^(n-1)
   [/\^\(([^()]*)\)/g, '^{$1}'],
-  // C_n^2
-  [/(?<![A-Za-z])([CA])_(\{\w+\}|\w)\^(\{\w+\}|\w)/g, '$1 $2 $3 '],
   // \log_28, \log_{\frac12}x
   [/\\log_(\w|\{(?:[^{}]|\{[^{}]*\})*\})\s*(\d+|\w|\([^()]*\))/g, '以 $1 为底 $2 的对数'],
   // An arc
@@ -42,7 +40,6 @@ export function formulaInSigns(tex: string): string {
   // 9:30, 9:45-9:10=35
   if (/^\d\d?:[0-5]\d(?:\s*[-+]|$)/.test(text)) return text
   const signs = text
-    .replace(/\(?_{2,}\)?/g, '□')
     .replace(/(?<! )!/g, ' 的阶乘')
     .replace(/\s*(\/\(?|[-·])\s*/g, '$1')
     .replace(/[-–+>*:'|]/g, (sign) => SIGNS[sign]!)

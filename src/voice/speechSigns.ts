@@ -79,7 +79,7 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   ['algebra', /\d[mth] ?[=<>≤≥≠] ?\d+ ?$|[(=] ?\d+ ?[-+−] ?\d?[a-z]/],
   ['algebra', /[A-Zh-ln-z₀-₉] ?=.*\d(?:t|mg)/],
   // 2s/t, but not 2m/s; P(2t,0)
-  ['algebra', /\d[mgtsh] ?(?:\/(?![shL])|分之) ?[A-Za-z](?![A-Za-z])|\(\d[mt],/],
+  ['algebra', /\d[mgtsh] ?(?:\/(?![shL])|分之) ?[A-Za-z](?![A-Za-z])|[(,]\d[mt][,)]/],
 ]
 /** Parted from its number a letter is no unit. */
 const UNKNOWN = /(?<=\d)(?=(?:[mtsh]|m?g)(?![A-Za-z]))/g

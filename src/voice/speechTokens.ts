@@ -19,6 +19,11 @@ const NOUN = `(?![或且和与到比及是为的得即则以去在当加减乘�
 
 type Said = string | ((text: string) => string)
 const spelt: Said = (text) => text.replace(/[-—·]/g, ' ')
+/** 3/4 is a part of something, 24/6 a division. */
+const divided: Said = (fraction) => {
+  const [above, below] = fraction.split('/').map(Number) as [number, number]
+  return above > below && below > 1 && above % below === 0 ? `${above} 除以 ${below}` : fraction
+}
 
 /**
  * The first that fits is taken, and said as it is written or as told there: $1 is what its brackets hold. Whoever reads
@@ -32,8 +37,10 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`/[^\s/]{0,9}θ[^\s/]{0,9}/`],
   // 400-123-4567, 010-12345678
   ['name', String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, spelt],
-  // 歼-20, 加-es, 加 -d
-  ['name', String.raw`(?<=[歼轰运碳铀舟风征娥])-\d+|(?<![\w)] ?)-e?s\b|(?<=[加变掉以] ?)-[dery]\b`, spelt],
+  // 歼-20, 图2-1
+  ['name', String.raw`(?<=[歼轰运碳铀舟风征娥]|图 ?\d)-\d+`, spelt],
+  // 加-es, 加 -d
+  ['name', String.raw`(?<![\w)] ?)-e?s\b|(?<=[加变掉以] ?)-[dery]\b`, spelt],
   // a-p-p-l-e
   ['name', String.raw`(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
   // b-à, g-u-ā, h-e → he, s-t图
@@ -45,20 +52,12 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['time', String.raw`\d\d?(?:${AS_WRITTEN}\d\d)+`],
   ['value number', `${AMOUNT} ?%|([a-z])%`, ' 百分之 $1$2'],
   ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
-  ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
+  ['value number', `¥ ?${AMOUNT}(?: ?元)?`, ' $1 元'],
   ['value number', String.raw`\$ ?(${N})|(${N})\$`, ' $1$2 美元'],
   // 第3题, P15, Unit 3, 前479, 公元8, 2月, (3)题
   ['value number place', `(?:第|P|Unit|Lesson|Module|前|公元前?) ?${N}|${N}(?= ?(?:[月日号]|世纪))`],
   ['value number place', String.raw`(?:[①-⑳]|[(（]\d+[)）])(?= ?[题段句])`],
-  [
-    'value number',
-    String.raw`\d+/\d+`,
-    // 3/4 is a part of something, 24/6 a division.
-    (fraction) => {
-      const [above, below] = fraction.split('/').map(Number) as [number, number]
-      return above > below && below > 1 && above % below === 0 ? `${above} 除以 ${below}` : fraction
-    },
-  ],
+  ['value number', String.raw`\d+/\d+`, divided],
   ['value number', N],
   ['value unit', UNIT, sayUnit],
   ['value', '(?:sin|cos|tan|lim|ln|lg)(?![a-wyz])'],

@@ -18,10 +18,10 @@ const BLANKS: readonly Rule[] = [
 export const markBlanks = (text: string): string => apply(BLANKS, text)
 
 /** As it is typed, and the one sign for it; only in formulas ﹣ is always a minus. */
-const TYPED: Readonly<Record<string, string>> = Object.fromEntries(
-  '<=> ⇔|<= ≤|>= ≥|!= ≠|-> →|--> →|=> ⇒|³√ ∛|✕ ×|✖ ×|➕ +|➖ -|◯ ○|⋅ ·|− -|ȳ y\u0304|﹣ −'
+const TYPED = new Map(
+  '<=> ⇔|<= ≤|>= ≥|--> →|-> →|=> ⇒|=== =|== =|³√ ∛|✕ ×|✖ ×|➕ +|➖ -|◯ ○|⋅ ·|− -|ȳ y\u0304|﹣ −'
     .split('|')
-    .map((entry) => entry.split(' ')),
+    .map((entry) => entry.split(' ') as [string, string]),
 )
 
 /** x⁴, Ca²⁺ */
@@ -49,14 +49,16 @@ const SIGNS: readonly Rule[] = [
   [/[ \u00a0]+/g, ' '],
   // 20° C, but not B.45°C.60°
   [/° ?C(?![.．、：:)）]? ?\d)/g, '℃'],
-  [/\.{3,}|[…⋯]+/g, '……'],
+  [/[.·]{3,}|[…⋯]+/g, '……'],
   // =点燃=, =(MnO₂)=, —高温→, →[通电]
   [
     /=+[(（]?(点燃|加热|高温|通电|光照|催化剂|△|MnO[2₂])[)）]?=+|—([^—→）\n]{1,20})→|→ ?\[([^\]\n]{1,20})\]/g,
     ' 在 $1$2$3 的条件下生成 ',
   ],
   [/在 [△Δ] 的/g, '在 加热 的'],
-  [/<=>|<=|>=|(?<!\d)!=|-{1,2}>|=>|={2,}|³√|[✕✖➕➖◯⋅−﹣ȳ]/g, (sign) => TYPED[sign] ?? '='],
+  [new RegExp([...TYPED.keys()].join('|'), 'g'), (sign) => TYPED.get(sign)!],
+  // a!=b, but not 5!=120
+  [/(?<!\d)!=/g, '≠'],
   // AB//CD, a||b
   [/ ?(?:\/\/|\|\|) ?(?=[A-Za-z])/g, '∥'],
   // |x-1|, in formulas also |向量 a|
