@@ -4,11 +4,28 @@
 export const AS_WRITTEN = '\ue002'
 
 const NAMES =
-  '例|\\S*题目?|空|图|表|小?组|步骤|方法|解法|答案|选项|练习|变式|情况|规律|任务|段落|算式|验算|口算|实验|性质'
-/** 例1：25 个苹果, 比较 0.7 和 0.65：0.7=0.70 */
-const LABEL = new RegExp(`^ ?(?:(?:${NAMES}) ?\\d+|比较.+和.+)$`)
-/** 商是8：24÷3=8 */
-const CALCULATION = /^[√\d./²]+(?: ?[+×÷*<>∶个元份]| ?分之| ?[-−] ?\d|[a-z(])/
+  '例|\\S*题目?|空|图|表|小?组|步骤|方法|解法|答案|选项|练习|变式|情况|规律|任务|段落|算式|验算|口算|实验|性质|比较.+和'
+
+/** By what stands on either side; the first row that fits tells the colon, and any other one is a pause already. */
+const COLONS: readonly (readonly [left: RegExp, right: RegExp, told: string])[] = [
+  // 例1：25 个苹果, 比较 0.7 和 0.65：0.7=0.70, but not 例1：读题
+  [new RegExp(`^ ?(?:${NAMES}) ?[-\\d./]+ ?[:：]$`), /^ ?[^ \p{Script=Han}]/u, '，'],
+  // 8:30
+  [/(?<![\d.])(?:[01]?\d|2[0-4])[:：]$/, /^[0-5]\d(?!\d)/, AS_WRITTEN],
+  // 商是8：24÷3=8, 两边同乘 6：3(x-1)=2x
+  [/\d ?[:：]$/, /^ ?[√\d./²]+(?: ?[+×÷*<>∶个元份]| ?分之| ?[-−] ?\d|[a-z(])/, '，'],
+  // 3:5, 1：√3
+  [/[\d□%] ?[:：]$/, /^ ?[√\d□]/, '∶'],
+  [/[A-Z]:$/, /^[A-Z]/, '∶'],
+  [/= ?图上距离 ?[:：]$/, /^ ?实际距离/, '∶'],
+]
+
+/** 甲:乙:丙=2:3:4 has as many terms on either side; what more stands before it is a label: 比例：盐:水=3:100 */
+const [TERM, VALUE] = ['(?:\\d+ )?[^\\s:：=比]{1,20}', '[^\\s:：=\\p{Script=Han}]{1,20}']
+const PROPORTIONS = ['{2}', '{1}'].map(
+  (more) => new RegExp(`${TERM}(?: ?[:：] ?${TERM})${more} ?= ?${VALUE}(?: ?[:：] ?${VALUE})${more}`, 'gu'),
+)
+const asRatio = (found: string) => found.replace(/ ?[:：] ?/g, '∶')
 
 /** What could be a time is a score here: 21:18 赢了, 第一局 11-9 */
 const SCORE = /比分|打成|\d ?(?:[赢输胜]|[获战]胜|领先)|局\D*\d+-|-\d+\D*局/
@@ -17,30 +34,16 @@ const TIME = /[早晚午]|=\d+时|[:：]0\d|[-+−] ?\d+ ?[:：分小]/
 /** It is a ratio here: 12:18 的比值, 比是 12:18, 把 12:18 化简, 12:18=2/3, 3:5 */
 const RATIO = /比[例值]|比[就是等于为]* ?\d|按 ?\d|把.*化|化简 ?\d|糖水|兑[^换]|\d[:：]\d(?![\d:：])|[∶=]/
 
-/** 甲:乙:丙=2:3:4 has as many terms on either side; what more stands before it is a label: 比例：盐:水=3:100 */
-const [TERM, VALUE] = ['(?:\\d+ )?[^\\s:：=比]{1,20}', '[^\\s:：=\\p{Script=Han}]{1,20}']
-const PROPORTIONS = [2, 1].map(
-  (more) =>
-    new RegExp(`${TERM}(?: ?[:：] ?${TERM}){${more}} ?= ?${VALUE}(?: ?[:：] ?${VALUE}){${more}}`, 'gu'),
-)
-const asRatio = (found: string) => found.replace(/ ?[:：] ?/g, '∶')
-
 export function tellColons(sentence: string): string {
   const isScore = SCORE.test(sentence)
   const scored = isScore ? sentence.replace(/(\d)[-–—](\d)/g, '$1∶$2') : sentence
   if (!/[:：]/.test(scored)) return scored
   const hasTimes = !isScore && (TIME.test(sentence) || !RATIO.test(sentence))
-  const told = hasTimes ? scored : PROPORTIONS.reduce((text, terms) => text.replace(terms, asRatio), scored)
-
-  const tell = (colon: string, left: string, right: string): string => {
-    if (LABEL.test(left)) return /^\p{Script=Han}/u.test(right) ? colon : '，'
-    if (hasTimes && /(?<![\d.])(?:[01]?\d|2[0-4])$/.test(left) && /^[0-5]\d(?!\d)/.test(right))
-      return AS_WRITTEN
-    if (/= ?图上距离$/.test(left) || (colon === ':' && /[A-Z]$/.test(left) && /^[A-Z]/.test(right)))
-      return '∶'
-    if (!/[\d□%]$/.test(left) || !/^[√\d□]/.test(right)) return colon
-    return CALCULATION.test(right) ? '，' : '∶'
-  }
-  const parts = told.split(/( ?[:：] ?)/)
-  return parts.map((part, at) => (at % 2 ? tell(part, parts[at - 1]!, parts[at + 1]!) : part)).join('')
+  const rows = COLONS.filter(([, , told]) => hasTimes || told !== AS_WRITTEN)
+  const marked = hasTimes ? scored : PROPORTIONS.reduce((text, terms) => text.replace(terms, asRatio), scored)
+  return marked.replace(/[^:：]*[:：]/g, (left, at: number) => {
+    const right = marked.slice(at + left.length)
+    const row = rows.find(([before, behind]) => before.test(left) && behind.test(right))
+    return row ? left.replace(/ ?[:：]$/, row[2]) : left
+  })
 }

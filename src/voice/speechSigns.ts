@@ -118,14 +118,12 @@ function sayClause(clause: string, table: typeof ALL): string {
     .map(({ text, gap, said }, at) => {
       const left = tokens[at - 1] ?? START
       const right = tokens[at + 1] ?? END
-      const row = table
-        .get(text)
-        ?.find(
-          (row) =>
-            about.has(row.about) &&
-            row.left.some((is) => left.kinds.includes(is) || left.text.endsWith(is)) &&
-            row.right.some((is) => right.kinds.includes(is) || right.text.startsWith(is)),
-        )
+      const row = (table.get(text) ?? []).find(
+        (row) =>
+          about.has(row.about) &&
+          row.left.some((is) => left.kinds.includes(is) || left.text.endsWith(is)) &&
+          row.right.some((is) => right.kinds.includes(is) || right.text.startsWith(is)),
+      )
       const word = row?.said ?? SAID.get(said)
       // □%
       if (word === undefined) return gap + said.replace('□', '空格')

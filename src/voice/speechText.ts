@@ -37,7 +37,7 @@ const withoutBlocks = (text: string): string =>
     replaceElements(replaceElements(text, 'script', ' '), 'style', ' '),
   )
     // Beside a formula that is typed plainly, stars would be signs of it: **x^2=16**
-    .replace(/\*\*/g, '')
+    .replace(/\*\*|~~|`/g, '')
     .replace(POWER, (_, above: string) => raised(above))
     .replace(/<u>(?:\s|&nbsp;)*<\/u>/gi, '□')
     .replace(/<br *\/?>/gi, '，')
@@ -57,7 +57,6 @@ const withoutMarkup = (text: string): string =>
       .replace(/^[ \t]*([-+]) *(?=[\d.]+\n[ \t]*--)/gm, (_, sign) => (sign === '+' ? '加 ' : '减 '))
       .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, ''),
   )
-    .replace(/~~|`/g, '')
     .replace(PINYIN, '')
     .replace(PHONETICS, '')
     // [课本](http://…)

@@ -51,7 +51,6 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`(?<=^\s{0,2})(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
   ['time', String.raw`\d\d?(?:${AS_WRITTEN}\d\d)+`],
   ['value number', `${AMOUNT} ?%|([a-z])%`, ' 百分之 $1$2'],
-  ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
   ['value number', `¥ ?${AMOUNT}(?: ?元)?`, ' $1 元'],
   ['value number', String.raw`\$ ?(${N})|(${N})\$`, ' $1$2 美元'],
   // 第3题, P15, Unit 3, 前479, 公元8, 2月, (3)题
