@@ -28,7 +28,7 @@ const PROPORTIONS = ['{2}', '{1}'].map(
 const asRatio = (found: string) => found.replace(/ ?[:：] ?/g, '∶')
 
 /** What could be a time is a score here: 21:18 赢了, 第一局 11-9 */
-const SCORE = /比分|打成|\d ?(?:[赢输胜]|[获战]胜|领先)|局\D*\d+-|-\d+\D*局/
+const SCORE = /比分|打成|\d ?(?:[赢输胜]|[获战]胜|领先)|局\D{0,9}\d+-|-\d+\D{0,9}局/
 /** It is one here: 早上 8:30, 3:05, 8:30=8时30分, 8:30+1:45=10:15 */
 const TIME = /[早晚午]|=\d+时|[:：]0\d|[-+−] ?\d+ ?[:：分小]/
 /** It is a ratio here: 12:18 的比值, 比是 12:18, 把 12:18 化简, 12:18=2/3, 3:5 */
@@ -41,7 +41,7 @@ export function tellColons(sentence: string): string {
   const hasTimes = !isScore && (TIME.test(sentence) || !RATIO.test(sentence))
   const rows = COLONS.filter(([, , told]) => hasTimes || told !== AS_WRITTEN)
   const marked = hasTimes ? scored : PROPORTIONS.reduce((text, terms) => text.replace(terms, asRatio), scored)
-  return marked.replace(/[^:：]*[:：]/g, (left, at: number) => {
+  return marked.replace(/[^:：]+[:：]?/g, (left, at: number) => {
     const right = marked.slice(at + left.length)
     const row = rows.find(([before, behind]) => before.test(left) && behind.test(right))
     return row ? left.replace(/ ?[:：]$/, row[2]) : left

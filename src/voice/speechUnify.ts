@@ -81,7 +81,7 @@ const SIGNS: readonly Rule[] = [
   // mol·L⁻¹, m·s⁻²
   [/·([A-Za-z]+)⁻(?:¹|([²³]))/g, '/$1$2'],
   // ¹²C
-  [/(?<![\w)）])[⁰¹²³⁴-⁹]+(?=[A-Z])/g, (mass) => mass.normalize('NFKC')],
+  [/(?<![\w)）])[⁰¹²³⁴-⁹]{1,3}(?=[A-Z])/g, (mass) => mass.normalize('NFKC')],
   [/[⁰¹²³⁴-⁹ᵐⁿˣ⁺⁻]+/g, power],
 ]
 export const unifySigns = (text: string): string => apply(SIGNS, text)
