@@ -37,9 +37,8 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`/[^\s/]{0,9}θ[^\s/]{0,9}/`],
   // 400-123-4567, 010-12345678
   ['name', String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, spelt],
-  // 歼-20, 图2-1
+  // 歼-20, 图2-1, 加-es, 加 -d
   ['name', String.raw`(?<=[歼轰运碳铀舟风征娥]|图 ?\d)-\d+`, spelt],
-  // 加-es, 加 -d
   ['name', String.raw`(?<![\w)] ?)-e?s\b|(?<=[加变掉以] ?)-[dery]\b`, spelt],
   // a-p-p-l-e
   ['name', String.raw`(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
