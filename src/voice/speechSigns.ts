@@ -43,7 +43,7 @@ sign   left                              right                          about   
 ×      ) ）                              number letters                 any        乘         (2+3)×4 ✓
 ″      letters                           any                            any        两撇       A″(2,3)
 ×      any                               any                            judgement  错         ✓、×
-+-−×÷=<>  “ " 、 和 或 填 上 算 成 成了     ” " 、 和 或 ： end            any        加号 减号 减号 乘号 除号 等于号 小于号 大于号  “+”
++-−×÷=<>  “ " 、 和 或 填 上 算 成 成了     ” " 、 和 或 end               any        加号 减号 减号 乘号 除号 等于号 小于号 大于号  “+”
 ×      any                               value open − -                 any        乘         ×4
 ×      value letters noun word closed    noun word letters              any        乘         长×宽
 ✅❌   any                               第                             any        对 错      ✅第一题

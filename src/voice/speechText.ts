@@ -66,8 +66,8 @@ const withoutMarkup = (text: string): string =>
     .replace(/^[ \t]*>[ \t]?(?![\d=])/gm, '')
     // - 口算, - [x] 口算
     .replace(/^[ \t\u3000]*(?:#+|[-*+•·▪‣◦])[ \t]+(?:\[[ xX]\][ \t])?/gm, '')
-    // The cells of a table are parted by pauses.
-    .replace(/^[ \t]*\|.*\|.*\|[ \t]*$/gm, (line) =>
+    // The cells of a table are parted by pauses, but |a|=|b| has none.
+    .replace(/^[ \t]*\|(?!.*\|[=<>+×-]\|).*\|.*\|[ \t]*$/gm, (line) =>
       /[^\s|:-]/.test(line) ? line.replaceAll('|', '，') : '',
     )
 

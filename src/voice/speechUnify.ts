@@ -63,8 +63,8 @@ const SIGNS: readonly Rule[] = [
   [/ ?(?:\/\/|\|\|) ?(?=[A-Za-z])/g, '∥'],
   // |x-1|, in formulas also |向量 a|
   [/\|([^|\p{Script=Han}\n]{1,40})\||∣([^∣\n]{1,40})∣/gu, '⟨$1$2⟩'],
-  // △A'B'C, but not O'Neill
-  [/(?:[A-Z]['’]?)+(?![A-Za-z'’])/g, (points) => points.replace(/['’]/g, '′')],
+  // △A'B'C, but not O'Neill and ‘A’
+  [/(?<![A-Za-z'‘])(?:[A-Z]['’]?)+(?![A-Za-z'’])/g, (points) => points.replace(/['’]/g, '′')],
   // 全对！✅
   [/(?<=[！。~]) ?✅/g, ''],
   // Only what follows at once stands under a root: √9, but 第3题√
