@@ -21,7 +21,8 @@ const COLONS: readonly (readonly [left: RegExp, right: RegExp, told: string])[] 
 ]
 
 /** 甲:乙:丙=2:3:4 has as many terms on either side; what more stands before it is a label: 比例：盐:水=3:100 */
-const [TERM, VALUE] = ['(?:\\d+ )?[^\\s:：=比]{1,20}', '[^\\s:：=\\p{Script=Han}]{1,20}']
+const TERM = String.raw`(?:[\d.]{1,9} )?[^\s:：=比]{1,20}`
+const VALUE = String.raw`(?:[\d.]{1,9} )?[^\s:：=\p{Script=Han}]{1,20}`
 const PROPORTIONS = ['{2}', '{1}'].map(
   (more) => new RegExp(`${TERM}(?: ?[:：] ?${TERM})${more} ?= ?${VALUE}(?: ?[:：] ?${VALUE})${more}`, 'gu'),
 )

@@ -1,4 +1,4 @@
-/** Says a sentence clause by clause: each is cut into tokens, and each sign is said by its neighbours and by what the clause is about. */
+/** Says a sentence clause by clause, and each of its signs by its neighbours and by what the clause is about. */
 import { tellColons } from './speechColons'
 import { cut, type Token } from './speechTokens'
 
@@ -38,7 +38,7 @@ sign   left                              right                          about   
 -–     letters english title             any                            any        -          C-12
 -–     any                               value open                     any        负         答案是-5
 +-     ( （ 是                           ) ） end                          any        正 负      正极是+
-+      start word ( （ [ sign             number unknown ∞               any        正         记作+3
++      start word ( （ ⟨ sign             number unknown ∞               any        正         记作+3
 ×      number letters                    number letters ( （            any        乘         3×4 ✓
 ×      ) ）                              number letters                 any        乘         (2+3)×4 ✓
 ″      letters                           any                            any        两撇       A″(2,3)
@@ -51,7 +51,6 @@ sign   left                              right                          about   
 ❌     start .                           noun word                      advice     silent     ❌不要漏写
 ✅     成 了 好 点                       any                            any        silent     完成✅
 ☆★     any                               any                            prose      silent     ★★★
-🍎🍐🍌🍊🍓🍬  any                         any                            sum        苹果 梨 香蕉 橘子 草莓 糖  🍎+🍎=2
 *·     value letters noun closed         value letters noun open        sum        乘         S=长*宽
 /      count unit 米 元 克 人            noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
