@@ -7,6 +7,8 @@ const COMMANDS: readonly (readonly [RegExp, string])[] = [
   [/\^\(([^()]*)\)/g, '^{$1}'],
   // \log_28, \log_{\frac12}x
   [/\\log_(\w|\{(?:[^{}]|\{[^{}]*\})*\})\s*(\d+|\w|\([^()]*\))/g, '以 $1 为底 $2 的对数'],
+  // C_n^2
+  [/(?<![A-Za-z])([CA])_(\{\w+\}|\w)\^(\{\w+\}|\w)/g, '$1 $2 $3 '],
   // An arc
   [/\\overset\s*\{\s*\\frown\s*\}/g, '\\widehat'],
   // 0.1\overline{6}
@@ -42,6 +44,8 @@ export function formulaInSigns(tex: string): string {
   const signs = text
     .replace(/(?<! )!/g, ' 的阶乘')
     .replace(/\s*(\/\(?|[-·])\s*/g, '$1')
+    // Outside of formulas 9·18 is a day.
+    .replace(/(?<=\d)·(?=\d)/g, '×')
     .replace(/[-–+>*:'|]/g, (sign) => SIGNS[sign]!)
   // Typed blanks around a colon can make it a ratio; these don't: 先求 $x$: $x=3$
   return `\u00a0${signs}\u00a0`

@@ -51,6 +51,7 @@ sign   left                              right                          about   
 ❌     start .                           noun word                      advice     silent     ❌不要漏写
 ✅     成 了 好 点                       any                            any        silent     完成✅
 ☆★     any                               any                            prose      silent     ★★★
+🍎🍐🍌🍊🍓🍬  any                         sign                           sum        苹果 梨 香蕉 橘子 草莓 糖  🍎+🍎=2
 *·     value letters noun closed         value letters noun open        sum        乘         S=长*宽
 /      count unit 米 元 克 人            noun unit 分                   any        每         12元/盒
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
@@ -77,8 +78,8 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   // 3m=9, y=3-2m, AP=2t, F=2mg
   ['algebra', /\d[mth] ?[=<>≤≥≠] ?\d+ ?$|[(=] ?\d+ ?[-+−] ?\d?[a-z]/],
   ['algebra', /[A-Zh-ln-z₀-₉] ?=.*\d(?:t|mg)/],
-  // 2s/t, but not 2m/s; P(2t,0)
-  ['algebra', /\d[mgtsh] ?(?:\/(?![shL])|分之) ?[A-Za-z](?![A-Za-z])|[(,]\d[mt][,)]/],
+  // 2s/t, but not 2m/s; P(2t,0), v²/2g
+  ['algebra', /\d[mgtsh] ?(?:\/(?![shL])|分之) ?[A-Za-z](?![A-Za-z])|[(,]\d[mt][,)]|²\/\d[mgtsh]/],
 ]
 /** Parted from its number a letter is no unit. */
 const UNKNOWN = /(?<=\d)(?=(?:[mtsh]|m?g)(?![A-Za-z]))/g

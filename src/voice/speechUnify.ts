@@ -67,8 +67,8 @@ const SIGNS: readonly Rule[] = [
   [/(?<![A-Za-z'‘])(?:[A-Z]['’]?)+(?![A-Za-z'’])/g, (points) => points.replace(/['’]/g, '′')],
   // 全对！✅
   [/(?<=[！。~]) ?✅/g, ''],
-  // Only what follows at once stands under a root: √9, but 第3题√
-  [/√(?!√?[\w□…(\u0370-\u03ff])/g, '✓'],
+  // Only what follows at once stands under a root: √9, but 第3题√ and （1）√（2）×
+  [/√(?!√?[\w□…(\u0370-\u03ff]|（(?!\d+）))/g, '✓'],
   // 打“√”或“×”
   [/(?<=[打画划]了? ?["“]?)✓/g, '勾'],
   [/(?<=(?:[打画划]了?|勾["”]?[或和、]) ?["“]?)×/g, '叉'],
