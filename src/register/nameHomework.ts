@@ -207,7 +207,7 @@ function isText(text: string): boolean {
   const below = body.join('')
   const isLong = (below.match(/\p{Script=Han}/gu)?.length ?? 0) > 20
   const isSentence = /\p{Script=Han}[，。！；]/u.test(below) && homeworkWords(below).length === 0
-  return /^[^。！？]{0,15}[^。！？：]$/.test(title) && (isLong || isSentence)
+  return /^(?![（(])[^。！？]{0,15}[^。！？：]$/.test(title) && (isLong || isSentence)
 }
 
 /** 春天 花朵 小鸟, but not 背古诗、练字、口算. */
