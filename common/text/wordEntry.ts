@@ -5,7 +5,8 @@ export const WORD_ROW = /^(?:\p{Script=Han}{1,4}[\s、]+){2,40}\p{Script=Han}{1,
 
 const WORD_FIRST =
   /^(?!(?:unit|lesson|module|part)\b)[a-z][^\n\p{Script=Han}]*[^\n\p{Script=Han}a-z]\p{Script=Han}/iu
-const MEANING_FIRST = /^\p{Script=Han}{1,8}[\s:：|—-]{1,4}[a-z][^\n\p{Script=Han}]*$/iu
+const MEANING_FIRST =
+  /^\p{Script=Han}{1,8}[\s:：|—-]{1,4}(?!(?:unit|lesson|module|part)\b)[a-z][^\n\p{Script=Han}]*$/iu
 
 /** The bar of a table row or the mark of a list, and a number. */
 const BEFORE = /^\s*(?:[|•*-]\s*)?(?:(?:\d{1,3}\s?[.．、)）|]|[①-⑳])\s*)?/

@@ -1,6 +1,7 @@
 /** Guesses what a text to be learned by heart is called, and in which subject. */
 import { withoutTasks } from '../../common/assignment/taskLines'
 import { cut } from '../../common/text/cut'
+import { withoutPinyin } from '../../common/text/pinyin'
 
 interface SubjectTitle {
   subject: string
@@ -28,10 +29,14 @@ const NUMBERING =
   /^(?:(?:第[一二三四五六七八九十百零〇\d]+(?:[课首篇章节]|单元)?(?:[、.．,，:：)）]|\s+)|[（(]\s*\d+\s*[）)]|[①-⑳]|\d+[、.．)）]|\d{1,2}\s+(?=\p{Script=Han}{2})|[-—•·])\s*)+/u
 const EDGES = /^(?:题目[:：]|[\s、.,，:：;；•·—【-])+|[\s、.,，:：;；•·—】-]+$/g
 
+/** 咏 柳, as schoolbooks print it, but not 春 朱自清 */
+const SPACED = /(?<=(?<!\p{Script=Han})\p{Script=Han})\s+(?=\p{Script=Han}(?!\p{Script=Han}))/gu
+
 const cleanLine = (line: string): string =>
   line
     .trim()
     .slice(0, READ_OF_LINE)
+    .replace(SPACED, '')
     .replace(NOTES, '')
     .trimStart()
     .replace(NUMBERING, '')
@@ -105,7 +110,7 @@ function guessTitle(text: string, english: boolean): string {
 export function guessReciteSubjectTitle(text: string): SubjectTitle {
   const plain = text.replace(/\r\n?/g, '\n').trim()
   if (!plain) return { subject: '语文', title: NAMELESS }
-  const english = isEnglish(plain)
+  const english = isEnglish(withoutPinyin(plain))
   return {
     subject: english ? '英语' : '语文',
     title: cut(guessTitle(plain, english), longestTitle(english)).trim(),

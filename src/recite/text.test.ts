@@ -221,15 +221,24 @@ test('what teachers write around a text is not learnt with it', () => {
   const words = '秋高气爽　天高云淡\n层林尽染　叠翠流金'
   const [paragraph] = buildReciteScript(`今晚背会词语，家长抽查\n${words}\n每个抄三遍\n家长签字：`).paragraphs
   expect(paragraph!.text).toBe(words)
-  const poem = '清明\n杜牧\n清明时节雨纷纷，路上行人欲断魂。'
-  expect(buildReciteScript(`${poem}\n家长签字：________`).paragraphs[0]!.text).toBe(poem)
-  expect(buildReciteScript(`${poem}\n◎朗读课文。背诵课文。\n◎说说诗句的意思。`).paragraphs[0]!.text).toBe(
-    poem,
-  )
   // The page of a homework that named its text was photographed later.
   const story = '王戎不取道旁李\n王戎七岁，尝与诸小儿游。'
   expect(buildReciteScript(`背诵《王戎不取道旁李》\n${story}`).paragraphs[0]!.text).toBe(story)
   expect(buildReciteScript(`背诵王戎不取道旁李，周五抽查\n${story}`).paragraphs[0]!.text).toBe(story)
+})
+
+test.each([
+  ['', '家长签字：________'],
+  ['', '◎朗读课文。背诵课文。\n◎说说诗句的意思。'],
+  ['', '收到请回复，谢谢配合🌹'],
+  ['背诵《清明》', '数学：练习册第23页'],
+  ['背诵《清明》', '【英语】听读第三单元'],
+  ['⭐背诵《清明》（必背）\n⭐完成小练笔', '⚠️温馨提示：明天穿校服。'],
+  ['作品原文', '译文及注释\n译文\n清明时节细雨纷纷飘洒，路上的行人个个落魄断魂。'],
+  ['', '【译文】清明时节细雨纷纷飘洒。'],
+])('a poem is learnt without ‹%s› above and ‹%s› below it', (above, below) => {
+  const poem = '清明\n杜牧\n清明时节雨纷纷，路上行人欲断魂。'
+  expect(buildReciteScript(`${above}\n${poem}\n${below}`).paragraphs[0]!.text).toBe(poem)
 })
 
 test('a photographed text is learnt without the signs of its markup', () =>

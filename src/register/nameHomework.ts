@@ -3,10 +3,11 @@ import { withoutTitles } from '../../common/assignment/bookTitles'
 import { asInList, ownSubject, SUBJECT_NAMES, subjectsIn } from '../../common/assignment/subjects'
 import { codeOfTypeId, DEFAULT_TYPE_LABELS, typeForCode, type TypeCode } from '../../common/assignment/types'
 import { codeInWords, codesInWords, typeWords } from '../../common/assignment/typeWords'
-import { homeworkWords, isTask, withoutTasks } from '../../common/assignment/taskLines'
+import { homeworkWords, isTask, withoutNotes, withoutTasks } from '../../common/assignment/taskLines'
 import type { AssignTypeEntry } from '../../common/records/assignment'
 import { cutToWidth } from '../../common/text/cut'
 import { lexicon } from '../../common/text/lexicon'
+import { ADDRESS } from '../../common/text/markup'
 import { isWordEntry, WORD_ROW } from '../../common/text/wordEntry'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
 
@@ -254,9 +255,11 @@ export function namedIn(said: string, { subjects, types }: Family): Said {
 /** `chosen` is the type if it is known, and `said` what the pupil called a text that a model wrote down for him. */
 export function nameHomework(given: string, family: Family, chosen = '', said?: Said): HomeworkName {
   const { subjects, types } = family
-  const text = given.trim().slice(0, 10_000)
-  const isLearnt = isText(text) || isWordList(text)
+  const text = withoutNotes(given.slice(0, 10_000).replace(ADDRESS, ' ').trim())
   const found = withoutTasks(text)
+  // 家长签字 below a text says nothing of it.
+  const whole = codeInWords(text.replace(found, '')) ? text : found
+  const isLearnt = isText(whole) || isWordList(whole)
   const below = !isLearnt && found !== text && found.includes('\n') ? found : ''
   const task = taskIn(text.replace(below, ''), subjects)
   const line = [task.text, ...task.rest].join('，')
@@ -277,8 +280,9 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const name = titleOf(task)
   // 背诵春望 names verses that stand below it without a title, and 背Unit 3单词 a list of words.
   const isNamed =
-    (versesIn(below) === 0 && name.replace(LEARN, '') !== '') || !/^\S{1,16}\n|[，。！？；：,.]/.test(below)
-  const body = isLearnt ? text : isRecited && !isNamed ? below : ''
+    (versesIn(below) === 0 && !PART.test(name.replace(LEARN, ''))) ||
+    !/^\S{1,16}\n|[，。！？；：,.]/.test(below)
+  const body = isLearnt ? whole : isRecited && !isNamed ? below : ''
   const guess = guessReciteSubjectTitle(body)
   const above = task.subject ?? said?.subject
   const named = isLearnt ? undefined : (subjectNamed(task.text, subjects, above) ?? task.subject)
@@ -292,7 +296,8 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
     subjectNamed(task.rest.filter((part) => !codeInWords(part)).join('，'), subjects) ||
     subjectByWords(line) ||
     (isRecited ? '语文' : '')
-  const title = !isRecited ? name : body ? guess.title : learntTitle(name, text)
+  const isGuessed = body && (isLearnt || !name.includes('《'))
+  const title = !isRecited ? name : isGuessed ? guess.title : learntTitle(name, text)
   const isVague = !chosen && (!type || type === 'paper') && !/[册卷题页]/.test(line)
   const isPractised = isVague && PRACTICAL.test(subject)
   return { type: isPractised ? ofCode('other') : type, subject: asInList(subject, subjects), title }
