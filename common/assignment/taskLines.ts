@@ -95,8 +95,11 @@ export function withoutTasks(text: string): string {
 const NOTES =
   /\n[^\p{L}\n]{0,9}(?:\p{L}{0,2}(?:译文|注释|注解|赏析|鉴赏)\p{L}{0,3}|翻译|创作背景)(?:[^\p{L}\n]*(?:\n|$)|[:：】])/u
 
-/** A text without what web pages explain below it. */
+/** ①〔危楼〕高楼。 */
+const FOOTNOTE = /\n\s?[①-⑳]\s?[〔［[][^\n]*/g
+
+/** A text without what schoolbooks and web pages explain below it. */
 export function withoutNotes(text: string): string {
-  const [above = ''] = text.split(NOTES, 1)
-  return withoutTasks(above) ? above : text
+  const [above = ''] = text.replace(FOOTNOTE, '').split(NOTES, 1)
+  return withoutTasks(above) ? above.trimEnd() : text
 }
