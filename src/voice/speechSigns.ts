@@ -26,7 +26,7 @@ const SAID = new Map(
 export const SIGNS = `
 sign   left                              right                          about      said       example
 -–−    time                              time number                    sum        减         10:25-9:40=45
--–—~   time                              time                           any        到         8:00-9:30
+-–—~→  time                              time                           any        到         8:00-9:30
 ~      的 啦 吧 哇 哦 呀 了 哟           any                            any        ，         好的~第3题
 ~      any                               △                              any        相似于     △ABC~△DEF
 ~      value letters noun word name closed  number time name open closed - 周 第  any        到         3~5
@@ -71,7 +71,7 @@ const ABOUT: readonly (readonly [about: string, told: RegExp])[] = [
   ['sum', /不够减|[得是] ?-\d|\)\/\d|[求算简] ?\d?[A-Z]-|(?<![\w)])-\d+-\d/],
   ['judgement', /^[^=]*[✓❌][^=]*$/],
   // ❌ 常见错误, but not ❌ 再接再励
-  ['advice', /错|不[要能可]|别/],
+  ['advice', /错|问题|不[要能可]|别/],
   ['reaction', /[A-Z][a-z]?[₂-₉2-9]|[A-Za-z₀-₉] +\d? ?[正负] /],
   // 3m+2, n-2m, but not 2-3m
   ['algebra', /[a-fh-z][²₀-₉]? ?[-+−] ?\d*[\da-fh-z](?![\dA-Za-z])/],

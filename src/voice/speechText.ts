@@ -54,8 +54,8 @@ const withoutMarkup = (text: string): string =>
   markBlanks(
     text
       // The last line above the stroke of a written calculation
-      .replace(/^[ \t]*([-+]) *(?=[\d.]+\n[ \t]*--)/gm, (_, sign) => (sign === '+' ? '加 ' : '减 '))
-      .replace(/^[ \t]*([-*_=~])(?:[ \t]*\1){2,}[ \t]*$/gm, ''),
+      .replace(/^[ \t]*([-+]) *(?=[\d. ]+\n[ \t]*[-—─_]{2})/gm, (_, sign) => (sign === '+' ? '加 ' : '减 '))
+      .replace(/^[ \t]*([-*_=~—])(?:[ \t]*\1){2,}[ \t]*$/gm, ''),
   )
     .replace(PINYIN, '')
     .replace(PHONETICS, '')

@@ -9,7 +9,7 @@ const BASIC = table(
 const ONE = '(?:mmHg|min|mol|dB|eV|k?cal|[khM]?(?:Pa|Hz)|[kM](?:Wh?|[ΩB])|[kdcmμn]?[mgLlsNJWVAΩ]|[ht℃])'
 const MADE = `${ONE}[²³]?(?:·${ONE})?(?:/\\(?${ONE}[²³]?(?:[·*]${ONE}\\))?)?`
 /** These mean nothing else, even where no number stands before them: 单位是 cm² */
-const SURE = '(?:k?m/(?:h|s²?)|k?g/[cd]?m³|[kcdm]?m[²³])'
+const SURE = '(?:k?m/(?:h|min|s²?)|k?g/[cd]?m³|[kcdm]?m[²³])'
 
 export const UNIT = [
   // 5 cm, 元/kg
