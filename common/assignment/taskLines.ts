@@ -10,7 +10,7 @@ export const homeworkWords = lexicon<Way | 'asks' | 'says'>(`${WAYS}
 asks  签字 签名 打卡 督促 监督 明天*检查 周#*检查 抽查 记熟 脱稿 晨诵 视频 小测 拍照 录音 上传 接龙 回复 配合 辛苦*家长
 asks  明天*带 记得带 温馨提示 温馨提醒 周末愉快 原文
 says  作业 内容 古诗 生字 段 #课 #单元 #个 #分钟 #年级 #月#日 今天 今日 今晚 明天 周# 周末 晚上
-says  请 谢谢 家长 老师 同学 给我 我要 让我 找我 自我介绍 我今天 我们今天 homework ${SUBJECT_NAMES.join(' ')}
+says  请 谢谢 家长 老师 同学 给我 帮我 我要 让我 找我 自我介绍 我今天 我们今天 homework ${SUBJECT_NAMES.join(' ')}
 `)
 const ASKING = ['recite', 'copy', 'asks']
 

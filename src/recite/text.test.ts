@@ -193,6 +193,7 @@ test.each([
   ['抄写单词：cat, dog, bird, fish，每个五遍', 1],
   ['背诵《静夜思》\n床前明月光 疑是地上霜', 1],
   ['背《春晓》：春眠不觉晓，处处闻啼鸟。夜来风雨声，花落知多少', 1],
+  ['妈妈帮我登记一下，今天要背第六课第三自然段', 0],
   ['那天老师让我背课文，我站起来，脸一下子红了。', 1],
 ])('a homework that only names its text has nothing to learn yet: %s', (content, count) => {
   expect(buildReciteScript(content).paragraphs).toHaveLength(count)

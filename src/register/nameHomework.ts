@@ -140,7 +140,7 @@ function taskIn(text: string, subjects: readonly string[]): Task {
       if (/作业|任务|清单|homework/i.test(before) || (head && named && !head.includes('老师')))
         isAnnounced = true
       if (!/[\p{L}=×÷]/u.test(task)) continue
-      const kind = telling(withoutTitles(task).replace(/（.*?）/g, ''))[0]?.kind
+      const kind = telling(withoutTitles(task).replace(/（.*?）|[:：].*/g, ''))[0]?.kind
       const rank = rankOf(task, kind, isAnnounced)
       if (rank > found.rank) found = { text: task, rest: clauses.slice(at + 1), subject, told, rank }
       if (kind !== 'errand') told = subjectNamed(task, subjects) ?? told
@@ -174,7 +174,7 @@ function titleOf({ text, rest }: Task): string {
 /** 把木兰诗背下来 is 背木兰诗. */
 const LEARNT = /^[把将]([^背默]+)(背诵?|默写)(?:[下出]来|熟|会|完|好|一下|给.{1,4})?$/
 const LEARN =
-  /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:一下|一背|下来|出来|会|完成?(?![璧整形]))?[:：]?(?:那个|这个)?/
+  /^(?:熟读并?|会)?(?:背诵?熟?|默写)(?:的|一下|一背|下来|出来|会|完成?(?![璧整形]))?[:：]?(?:那个|这个)?/
 /** Which part of a lesson, which is no name without the lesson. */
 const PART = /^(?:$|书$|给|并|的|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
 
@@ -277,6 +277,8 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
     said?.type ||
     (isLearnt ? ofCode('recite') : typeOf(`${line} ${task.subject ?? ''}`, types))
   const isRecited = codeOfTypeId(type) === 'recite'
+  /** What an order such as 每个抄四遍 is about. */
+  const copied = found !== text && /copy|recite/.test(codeOfTypeId(type)) ? found : ''
   const name = titleOf(task)
   // 背诵春望 names verses that stand below it without a title, and 背Unit 3单词 a list of words.
   const isNamed =
@@ -292,11 +294,12 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
     (body && (scienceIn(guess.title) ?? guess.subject)) ||
     surely(task.text) ||
     task.told ||
-    subjectByWords(task.text) ||
     subjectNamed(task.rest.filter((part) => !codeInWords(part)).join('，'), subjects) ||
+    (copied && guessReciteSubjectTitle(copied).subject) ||
+    subjectByWords(task.text) ||
     subjectByWords(line) ||
     (isRecited ? '语文' : '')
-  const isGuessed = body && (isLearnt || !name.includes('《'))
+  const isGuessed = body && (isLearnt || !task.text.includes('《'))
   const title = !isRecited ? name : isGuessed ? guess.title : learntTitle(name, text)
   const isVague = !chosen && (!type || type === 'paper') && !/[册卷题页]/.test(line)
   const isPractised = isVague && PRACTICAL.test(subject)
@@ -306,7 +309,7 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
 /** Words that hardly stand in the homework of another subject. */
 const sure = lexicon(`
 数学        口算 笔算 心算 估算 我会算 简算 巧算 速算 计算 竖式 横式 脱式 列式 算式 算理 混合运算 简便运算 运算律 四则运算
-数学        应用题 解决问题 问题解决 数学广角 做一做 找规律 24点 数独 数一数 量一量 一题多解 练习一 练习二 练习三
+数学        应用题 数量关系 解决问题 问题解决 数学广角 做一做 找规律 24点 数独 数一数 量一量 一题多解 练习一 练习二 练习三
 数学        练习四 练习五 练习六 练习七 练习八 练习九 练习十
 -           练习一课 练习一下 练习一遍 练习一首 练习一小时 练习一会 练习二十分 练习三十分 练习十分 练习十五分
 数学        加法 减法 乘法 除法 加减 乘除 连加 连减 连乘 连除 乘加 乘减 加几 减几 进位 退位 凑十 破十 口诀 除以 除数
