@@ -15,7 +15,8 @@ const visibleCharCount = (line: string): number =>
 /** 题目： and the number in a collection say nothing about what the line is. */
 const TITLE_LABEL_RE = /^(?:题目|标题|课题)\s?[:：]\s*/
 const NUMBER_RE = /^(?:\d{1,2}\s?[.．、]\s*|[①-⑳]\s*)(?!\d)/
-const AUTHOR_LABEL_RE = /^作者\s?[:：]/
+/** 作者：朱熹, 宋代：朱熹 */
+const AUTHOR_LABEL_RE = new RegExp(`^(?:作者|(?:${DYNASTY_RE.source})代?)\\s?[:：]`)
 
 type Written = { line: string; at: number; length: number }
 

@@ -69,6 +69,7 @@ test.each([
   ['只有一行', 'body'],
   [`小蝌蚪\n${'青蛙妈妈低头一看，'.repeat(5)}`, 'title body'],
   ['题目：山行\n作者：杜牧（唐代）\n远上寒山石径斜，', 'title author body'],
+  ['春日\n宋代：朱熹\n胜日寻芳泗水滨，', 'title author body'],
   ['1.元日\n[宋]王安石\n爆竹声中\n\n2.清明\n[唐]杜牧\n清明时节', 'title author body blank title author body'],
   ['乡愁\n余光中\n小时候\n\n长大后\n明天在这头', 'title author body blank body body'],
   ['Twinkle, Twinkle, Little Star\nTwinkle, twinkle, little star,', 'title body'],
