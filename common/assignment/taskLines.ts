@@ -7,8 +7,7 @@ import { type Way, WAYS } from './typeWords'
 
 /** What messages about homework are made of. */
 export const homeworkWords = lexicon<Way | 'asks' | 'says'>(`${WAYS}
-asks  签字 签名 打卡 督促 监督 明天*检查 周#*检查 抽查 记熟 脱稿 晨诵 视频 小测 拍照 录音 上传 接龙 回复 配合 辛苦*家长
-asks  明天*带 记得带 温馨提示 温馨提醒 周末愉快 原文
+asks  签字 打卡 督促 明天*检查 周#*检查 抽查 记熟 脱稿 晨诵 视频 小测 回复 温馨提示
 says  作业 内容 古诗 生字 段 #课 #单元 #个 #分钟 #年级 #月#日 今天 今日 今晚 明天 周# 周末 晚上
 says  请 谢谢 家长 老师 同学 给我 帮我 我要 让我 找我 自我介绍 我今天 我们今天 homework ${SUBJECT_NAMES.join(' ')}
 `)
@@ -89,17 +88,4 @@ export function withoutTasks(text: string): string {
   const found = left.join('\n').replace(/^\s*\n|\s+$/g, '')
   // ‹小池› or ‹声音洪亮› alone
   return found.length > 6 ? found : ''
-}
-
-/** 译文及注释, 创作背景, 【译文】山上的楼真高啊 */
-const NOTES =
-  /\n[^\p{L}\n]{0,9}(?:\p{L}{0,2}(?:译文|注释|注解|赏析|鉴赏)\p{L}{0,3}|翻译|创作背景)(?:[^\p{L}\n]*(?:\n|$)|[:：】])/u
-
-/** ①〔危楼〕高楼。 */
-const FOOTNOTE = /\n\s?[①-⑳]\s?[〔［[][^\n]*/g
-
-/** A text without what schoolbooks and web pages explain below it. */
-export function withoutNotes(text: string): string {
-  const [above = ''] = text.replace(FOOTNOTE, '').split(NOTES, 1)
-  return withoutTasks(above) ? above.trimEnd() : text
 }

@@ -33,9 +33,6 @@ export function replaceElements(html: string, name: string, put: Put): string {
 /** Whether a link leads anywhere: "[B](正确)" and a[i](x) are no links. */
 export const isAddress = (url: string): boolean => /^(?:[a-z][a-z+.-]{1,20}:|www\.|[#/])/i.test(url)
 
-/** Also where Chinese follows at once */
-export const ADDRESS = /\bhttps?:\/\/[\w./?=&%#:~+@-]+/g
-
 /** Links of Markdown leave their words, and pictures the text that is put for them. */
 export const withoutLinks = (text: string, picture: string, isLink = (_url: string) => true): string =>
   replaceClosed(text, ')', /(!?)\[([^[\]]*)\]\(([^)]*)\)/g, (whole, isPicture, words, url) => {

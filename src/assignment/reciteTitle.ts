@@ -26,23 +26,21 @@ function isEnglish(text: string): boolean {
 const NOTES = /〔[^〕]*〕|\[[^\]]*\]|[（(]注[^）)]*[）)]/g
 // A number needs something after it that ends it, or 第一场雪 would lose its beginning.
 const NUMBERING =
-  /^(?:(?:第[一二三四五六七八九十百零〇\d]+(?:[课首篇章节]|单元)?(?:[、.．,，:：)）]|\s+)|[（(]\s*\d+\s*[）)]|[①-⑳]|\d+[、.．)）]|\d{1,2}\s+(?=\p{Script=Han}{2})|[-—•·])\s*)+/u
+  /^(?:(?:第[一二三四五六七八九十百零〇\d]+(?:[课首篇章节]|单元)?(?:[、.．,，:：)）]|\s+)|[（(]\s*\d+\s*[）)]|[①-⑳]|\d+[、.．)）]|\d{1,2}\s+(?=\p{Script=Han} ?\p{Script=Han})|[-—•·])\s*)+/u
 const EDGES = /^(?:题目[:：]|[\s、.,，:：;；•·—【-])+|[\s、.,，:：;；•·—】-]+$/g
-
-/** 咏 柳, as schoolbooks print it, but not 春 朱自清 */
-const SPACED = /(?<=(?<!\p{Script=Han})\p{Script=Han})\s+(?=\p{Script=Han}(?!\p{Script=Han}))/gu
 
 const cleanLine = (line: string): string =>
   line
     .trim()
     .slice(0, READ_OF_LINE)
-    .replace(SPACED, '')
     .replace(NOTES, '')
     .trimStart()
     .replace(NUMBERING, '')
     .replace(/[①-⑳]/g, '')
     .replace(/\s+/g, ' ')
     .replace(EDGES, '')
+    // 咏 柳, as schoolbooks print it
+    .replace(/^(\p{Script=Han}) (\p{Script=Han})$/u, '$1$2')
 
 const PAGE_MARK = /^(?:第?\s*\d+\s*页?|\d+\s*\/\s*\d+|[\d\s.,，、-]+)$/
 

@@ -125,7 +125,7 @@ it('offers the homework for editing where it only names a text, and learns what 
   expect(recitation.state.getState().draftProblem).toContain('再点一次')
   recitation.finish()
   expect(recitation.text).toBe('')
-  recitation.write(`今日作业：\n1.背诵《春望》\n${text}\n译文\n国都已经残破。`)
+  recitation.write(`今日作业：\n1.背诵《春望》\n${text}`)
   recitation.finishEditing()
   expect(recitation.state.getState()).toMatchObject({ step: 'read', draft: null })
   expect(scripts.at(-1)).toMatchObject({ edited: true, paragraphs: [{ text }] })

@@ -1,6 +1,6 @@
 /** One practice of a recitation: its text and core words, how much of it is covered, and what the pupil does with it. */
 import { createStore } from 'zustand'
-import { withoutNotes, withoutTasks } from '../../common/assignment/taskLines'
+import { withoutTasks } from '../../common/assignment/taskLines'
 import type { HintSpan, ReciteLog, ReciteScript } from '../../common/records/assignment'
 import { countSpokenChars, readAloudFeedback, scoreReadAloud } from '../assignment/readAloud'
 import { bridge, canUse } from '../bridge'
@@ -165,8 +165,8 @@ export class Recitation {
     if (!text.trim()) return this.state.setState({ draftProblem: NO_TEXT })
     if (!this.text && text === this.#editable && !this.#now.draftProblem)
       return this.state.setState({ draftProblem: ONLY_TASKS })
-    // Who writes the text below the teacher's message, or pastes a web page, needn't clear that away.
-    const learnt = this.text ? text : withoutTasks(withoutNotes(text)) || text
+    // Who writes the text below the teacher's message needn't clear that away.
+    const learnt = this.text ? text : withoutTasks(text) || text
     // The core words of a text that stayed as it was stay too.
     if (learnt !== this.text) this.#keep(editedReciteScript(this.#now.script, learnt))
     this.leaveEditor()

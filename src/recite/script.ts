@@ -1,6 +1,6 @@
 /** The prepared text of a recitation. It belongs to the homework's content by a hash, and is made anew when that changes. */
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
-import { withoutNotes, withoutTasks } from '../../common/assignment/taskLines'
+import { withoutTasks } from '../../common/assignment/taskLines'
 import type { ReciteParagraph, ReciteScript } from '../../common/records/assignment'
 import { fnv1a } from '../../common/text/fnv1a'
 import { withoutMarkup } from '../assignment/homeworkLines'
@@ -21,7 +21,7 @@ const PAGE_LABEL_RE = /^【第 \d+ 页】\n/gm
 /** All that a homework holds, also where it only says what to learn. */
 export const givenText = (content: string): string =>
   normalizeReciteText(withoutMarkup(withoutPageNotes(content).replace(PAGE_LABEL_RE, '')))
-const textOf = (content: string): string => withoutTasks(withoutNotes(givenText(content)))
+const textOf = (content: string): string => withoutTasks(givenText(content))
 
 /** A model is asked about so many stretches at most, and answers as many words for each. */
 const MAX_STRETCHES = 60

@@ -236,9 +236,6 @@ test.each([
   ['背诵《清明》', '数学：练习册第23页'],
   ['背诵《清明》', '【英语】听读第三单元'],
   ['⭐背诵《清明》（必背）\n⭐完成小练笔', '⚠️温馨提示：明天穿校服。'],
-  ['作品原文', '译文及注释\n译文\n清明时节细雨纷纷飘洒，路上的行人个个落魄断魂。'],
-  ['', '①〔欲断魂〕形容十分伤感。\n②〔借问〕请问。'],
-  ['', '【译文】清明时节细雨纷纷飘洒。'],
 ])('a poem is learnt without ‹%s› above and ‹%s› below it', (above, below) => {
   const poem = '清明\n杜牧\n清明时节雨纷纷，路上行人欲断魂。'
   expect(buildReciteScript(`${above}\n${poem}\n${below}`).paragraphs[0]!.text).toBe(poem)

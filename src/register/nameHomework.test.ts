@@ -36,7 +36,6 @@ test.each([
     '背诵第三单元词语\n秋高气爽　天高云淡\n层林尽染　叠翠流金\n家长签字：',
     '语文 | recite | 背诵第三单元词语',
   ],
-  ['数学作业 http://example.com/zy?id=3 完成第5页', '数学 | paper | 第5页'],
   ['背单词 Unit 3\npen 钢笔\nruler 尺子\n明天抽查！', '英语 | recite | 单词 Unit 3'],
   ['静夜思\n床前明月光，\n疑是地上霜。\n收到请回复', '语文 | recite | 静夜思'],
   ['每个抄四遍\npen 钢笔\nruler 尺子\neraser 橡皮', '英语 | copy | 每个抄四遍'],

@@ -3,11 +3,10 @@ import { withoutTitles } from '../../common/assignment/bookTitles'
 import { asInList, ownSubject, SUBJECT_NAMES, subjectsIn } from '../../common/assignment/subjects'
 import { codeOfTypeId, DEFAULT_TYPE_LABELS, typeForCode, type TypeCode } from '../../common/assignment/types'
 import { codeInWords, codesInWords, typeWords } from '../../common/assignment/typeWords'
-import { homeworkWords, isTask, withoutNotes, withoutTasks } from '../../common/assignment/taskLines'
+import { homeworkWords, isTask, withoutTasks } from '../../common/assignment/taskLines'
 import type { AssignTypeEntry } from '../../common/records/assignment'
 import { cutToWidth } from '../../common/text/cut'
 import { lexicon } from '../../common/text/lexicon'
-import { ADDRESS } from '../../common/text/markup'
 import { isWordEntry, WORD_ROW } from '../../common/text/wordEntry'
 import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
 
@@ -255,7 +254,7 @@ export function namedIn(said: string, { subjects, types }: Family): Said {
 /** `chosen` is the type if it is known, and `said` what the pupil called a text that a model wrote down for him. */
 export function nameHomework(given: string, family: Family, chosen = '', said?: Said): HomeworkName {
   const { subjects, types } = family
-  const text = withoutNotes(given.slice(0, 10_000).replace(ADDRESS, ' ').trim())
+  const text = given.trim().slice(0, 10_000)
   const found = withoutTasks(text)
   // 家长签字 below a text says nothing of it.
   const whole = codeInWords(text.replace(found, '')) ? text : found
@@ -280,10 +279,9 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   /** What an order such as 每个抄四遍 is about. */
   const copied = found !== text && /copy|recite/.test(codeOfTypeId(type)) ? found : ''
   const name = titleOf(task)
-  // 背诵春望 names verses that stand below it without a title, and 背Unit 3单词 a list of words.
-  const isNamed =
-    (versesIn(below) === 0 && !PART.test(name.replace(LEARN, ''))) ||
-    !/^\S{1,16}\n|[，。！？；：,.]/.test(below)
+  // 背诵春望 names verses that stand below it without a title, and 背诵第三单元词语 a list.
+  const hasTitle = /^[^\s，。！？；,.!?;]{1,16}\n/.test(below) && versesIn(below) !== 0
+  const isNamed = !hasTitle && (!PART.test(name.replace(LEARN, '')) || !/[，。！？：,.]/.test(below))
   const body = isLearnt ? whole : isRecited && !isNamed ? below : ''
   const guess = guessReciteSubjectTitle(body)
   const above = task.subject ?? said?.subject
@@ -299,8 +297,7 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
     subjectByWords(task.text) ||
     subjectByWords(line) ||
     (isRecited ? '语文' : '')
-  const isGuessed = body && (isLearnt || !task.text.includes('《'))
-  const title = !isRecited ? name : isGuessed ? guess.title : learntTitle(name, text)
+  const title = !isRecited ? name : body ? guess.title : learntTitle(name, text)
   const isVague = !chosen && (!type || type === 'paper') && !/[册卷题页]/.test(line)
   const isPractised = isVague && PRACTICAL.test(subject)
   return { type: isPractised ? ofCode('other') : type, subject: asInList(subject, subjects), title }

@@ -1,6 +1,6 @@
 /** Turns what was written for the screen into text that reads well aloud. */
 import { decodeHtmlEntities } from '../../common/text/entities'
-import { ADDRESS, replaceElements } from '../../common/text/markup'
+import { replaceElements } from '../../common/text/markup'
 import { POWER, raised } from '../../common/text/raised'
 import { autoWrapLatex, splitMath } from '../formulas/math'
 import { AS_WRITTEN } from './speechColons'
@@ -61,7 +61,7 @@ const withoutMarkup = (text: string): string =>
     .replace(PHONETICS, '')
     // [课本](http://…)
     .replace(/!?\[([^[\]\n]*)\]\([^()\n]*\)/g, '$1')
-    .replace(ADDRESS, ' 网址 ')
+    .replace(/\bhttps?:\/\/[\w./?=&%#:~+@-]+/g, ' 网址 ')
     // > 提示, but not > 3
     .replace(/^[ \t]*>[ \t]?(?![\d=])/gm, '')
     // - 口算, - [x] 口算
