@@ -1,4 +1,4 @@
-import { stripBlocks, stripTags } from './html'
+import { HEADING_START, stripBlocks, stripTags } from './html'
 
 /** Reads the check of copied text: one part for each page, with the errors listed for the program at its end. */
 
@@ -28,7 +28,7 @@ export function buildCopyErrorsFromReport(reportHtml: string | null | undefined)
 /** The list ends the check of a page, also where it is empty: without it, the page isn't whole. Some mark its items only. */
 export const hasErrorList = (page: string): boolean => page.search(LIST) >= 0 || page.search(MARKED) >= 0
 
-const PAGE_HEAD = /<h[1-6]\b[^<>]*>(?:[^\p{L}<>]|<[^<>]*>){0,9}第\s?(\d{1,2})\s?页/giu
+const PAGE_HEAD = new RegExp(String.raw`${HEADING_START}第\s?(\d{1,2})\s?页`, 'giu')
 
 /** The check of each page. One without its heading belongs to the page before; a style or a title above them is none. */
 export function copyPages(report: string): string[] {

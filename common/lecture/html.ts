@@ -25,6 +25,9 @@ export function findHeadings(html: string): Heading[] {
   }))
 }
 
+/** A heading up to its first word, also behind a picture: 📖 第 1 页 */
+export const HEADING_START = String.raw`<h[1-6]\b[^<>]*>(?:[^\p{L}<>]|<[^<>]*>){0,9}`
+
 /** Matches the first place where the attribute has a value. */
 export const attributeRe = (name: string): RegExp =>
   new RegExp(`${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s>]*))`, 'i')

@@ -52,7 +52,7 @@ test.each<[string, string[], string[]]>([
 ])('%s', (_, pages, expected) => expect(labels(...pages)).toEqual(expected))
 
 test('a page is counted by its photo, also while another is still missing', () => {
-  const check = '<h2>第 1 页 · 抄写检查</h2><p>第 1 页抄得好</p>'
+  const check = '<h2>📖 第 1 页 · 抄写检查</h2><p>第 1 页抄得好</p>'
   expect(joinPages([check, '', check])).toBe(`${check}\n${check.replace('第 1 页 ·', '第 3 页 ·')}`)
 })
 
@@ -339,6 +339,7 @@ test.each<[string, string[], string[]]>([
     ['①', '②'],
     ['(1) ', '(2) '],
     ['1、', '2、'],
+    ['第一空：', '第二空：'],
   ].map(([one, two]): [string, string[], string[]] => [
     `two pages whose answers are told point by point: ${one}, ${two}`,
     [
@@ -349,6 +350,14 @@ test.each<[string, string[], string[]]>([
     ],
     ['第1题 bad', '第2题 bad', '第1题（第 2 个） bad', '第2题（第 2 个） ok'],
   ]),
+  [
+    'a page whose points are told with other marks between them',
+    [
+      bad(1, '(1) 100；(2) 1000', '口算 25×4 和 125×8', '(1) 100；(2) 900'),
+      bad(1, '（1）100（2）1000', '写出 25×4、125×8 的得数', '（1）100（2）900'),
+    ],
+    ['第1题 bad'],
+  ],
   [
     'two pages that ask for the right ones of some statements',
     [bad(1, '选①③', '下列说法正确的是哪几个', '①②'), bad(1, '选②④', '下列说法正确的是哪几个', '①②')],

@@ -1,4 +1,4 @@
-import { looseTags } from './html'
+import { HEADING_START, looseTags } from './html'
 import { repeatedMark } from './questionNumber'
 import { questionsOf, repeatedQuestions, type PageQuestion } from './repeatedPages'
 
@@ -46,8 +46,8 @@ function readPages(pages: readonly string[]): { named: string[]; order: number[]
   return { named, order }
 }
 
-const withPlace = (html: string, place: number): string =>
-  html.replace(/(<h[1-6]\b[^<>]*>(?:\s|<[^<>]*>){0,4}第\s?)[1一](?=\s?页)/gi, `$1${place}`)
+const FIRST_PAGE = new RegExp(String.raw`(${HEADING_START}第\s?)[1一](?=\s?页)`, 'giu')
+const withPlace = (html: string, place: number): string => html.replace(FIRST_PAGE, `$1${place}`)
 
 /** Before the colon of a heading, or at its end: the mark must show in the short label as well. */
 const NUMBER = /^<h2[^>]*>[^：:]*?(?=[：:]|<\/h2>)/i

@@ -25,8 +25,8 @@ export const ENOUGH = 4.5
 export const ENOUGH_EXPECTED = 2
 
 /** What numbers the points of a text, such as ①春天 or (2) 3.5; those of 选①③ are its answer. */
-const MARK = String.raw`(?:[①-⒛]|[(（]\d[)）]|第\d空|\d[.、](?!\d))`
-const POINT = new RegExp(String.raw`(?<![\w.①-⒛])${MARK}(?!\s*(?:${MARK}|[、，。；,;]|$))`, 'g')
+const MARK = String.raw`(?:[①-⒛]|（\d）|第[\d一二三四五六七八九][空问]|(?<![\w.])(?:\(\d\)|\d[.、](?!\d)))`
+const POINT = new RegExp(String.raw`(?<![①-⒛])${MARK}(?!\s*(?:${MARK}|[、，。；,;]|$))`, 'g')
 export const countPoints = (text: string): number => text.match(POINT)?.length ?? 0
 
 const plain = (text: string): string =>
