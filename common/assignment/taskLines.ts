@@ -3,12 +3,12 @@ import { lexicon, withGaps } from '../text/lexicon'
 import { isWordEntry, WORD_ROW } from '../text/wordEntry'
 import { withoutTitles } from './bookTitles'
 import { SUBJECT_NAMES } from './subjects'
-import { type Way, WAYS } from './typeWords'
+import { codesInWords, type Way, WAYS } from './typeWords'
 
 /** What messages about homework are made of. */
 export const homeworkWords = lexicon<Way | 'asks' | 'says'>(`${WAYS}
 asks  签字 打卡 督促 明天*检查 周#*检查 抽查 记熟 脱稿 晨诵 视频 小测 回复 温馨提示
-says  作业 内容 古诗 生字 段 #课 #单元 #个 #分钟 #年级 #月#日 今天 今日 今晚 明天 周# 周末 晚上
+says  写字 练字 书法 作业 内容 古诗 生字 段 #课 #单元 #个 #分钟 #年级 #月#日 今天 今日 今晚 明天 周# 周末 晚上
 says  请 谢谢 家长 老师 同学 给我 帮我 我要 让我 找我 自我介绍 我今天 我们今天 homework ${SUBJECT_NAMES.join(' ')}
 `)
 const ASKING = ['recite', 'copy', 'asks']
@@ -79,7 +79,7 @@ export function withoutTasks(text: string): string {
     for (const point of points) point.isTask = point.asks = true
   const isLearnt = ({ text, isTask }: Line) => !!text.trim() && !isTask
   const first = lines.findIndex(isLearnt)
-  if (first < 0) return lines.some(({ asks }) => asks) ? '' : text
+  if (first < 0) return lines.some(({ asks }) => asks) || codesInWords(text).includes('copy') ? '' : text
   const last = lines.findLastIndex(isLearnt)
   const start = lines.slice(0, first).findLastIndex(({ asks }) => asks) + 1
   const end = lines.findIndex(({ asks }, at) => at > last && asks)

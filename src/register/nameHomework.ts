@@ -280,7 +280,7 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const copied = found !== text && /copy|recite/.test(codeOfTypeId(type)) ? found : ''
   const name = titleOf(task)
   // 背诵春望 names verses that stand below it without a title, and 背诵第三单元词语 a list.
-  const hasTitle = /^[^\s，。！？；,.!?;]{1,16}\n/.test(below) && versesIn(below) !== 0
+  const hasTitle = /^[^\s，。！？；,.!?;]{0,15}[^\s，。！？；：,.!?;:]\n/.test(below) && versesIn(below) !== 0
   const isNamed = !hasTitle && (!PART.test(name.replace(LEARN, '')) || !/[，。！？：,.]/.test(below))
   const body = isLearnt ? whole : isRecited && !isNamed ? below : ''
   const guess = guessReciteSubjectTitle(body)
