@@ -5,7 +5,7 @@ test.each([
   ['8+5=（&nbsp;&nbsp;）', '8+5=（  ）'],
   ['<u>   </u>是首都，长<u>&nbsp;&nbsp;</u>米', '____是首都，长____米'],
   [String.raw`1\. She \_\_\_ a teacher. 3\*4`, '1. She ___ a teacher. 3*4'],
-  ['3 &lt; 5，9&pi; cm&sup2;', '3 < 5，9π cm²'],
+  ['3 &lt; 5，9&pi; cm&sup2;，8 m<sup>3</sup>', '3 < 5，9π cm²，8 m³'],
 ])('%j is read as %j', (text, read) => expect(withoutEscapes(text)).toBe(read))
 
 test.each([

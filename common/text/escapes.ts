@@ -1,4 +1,5 @@
 import { decodeHtmlEntities } from './entities'
+import { POWER, raised } from './raised'
 
 const BLANK = /<u>(?:\s|_|&\w+;)*<\/u>/gi
 /** Formulas keep theirs. */
@@ -10,6 +11,7 @@ const TAG = /&lt;\/?[a-z]\w*\s?\/?&gt;/i
 export function withoutEscapes(text: string): string {
   const plain = text
     .replace(BLANK, '____')
+    .replace(POWER, (_, above: string) => raised(above))
     .replace(ESCAPED, (_, formula?: string, sign?: string) => formula ?? sign!)
   return TAG.test(plain) ? plain : decodeHtmlEntities(plain)
 }

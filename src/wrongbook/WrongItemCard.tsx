@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import type { WrongItem } from '../../common/records/study'
 import { splitReasonSections } from '../assignment/reasonSections'
 import { MathText } from '../rich/MathText'
+import { PrintedText } from '../rich/PrintedText'
 import { Badge } from '../ui/controls/Badge'
 import { Button } from '../ui/controls/Button'
 import { Card } from '../ui/controls/Card'
@@ -38,7 +39,7 @@ export function WrongItemCard({ actions, prefix, side, ...shown }: WrongItemCard
           {state === 'ignored' && <Badge data-act={`${prefix}-ignored-badge`}>已忽略</Badge>}
         </header>
         <p data-act={`${part}-text`} title={stem} className={styles.stem}>
-          {stem ? <MathText text={stem} /> : '题干没记下来'}
+          {stem ? <PrintedText text={stem} /> : '题干没记下来'}
         </p>
         {prefix === 'weak' ? <BoardFacts item={item} /> : <BookFacts item={item} />}
         <footer data-act={`${part}-acts`} className={styles.acts}>

@@ -1,6 +1,6 @@
 import type { WrongItem } from '../../common/records/study'
 import { PhotoStage } from '../photo/PhotoStage'
-import { MathText } from '../rich/MathText'
+import { PrintedText } from '../rich/PrintedText'
 import type { Shown } from './openWrongItem'
 import styles from './WrongQuestion.module.css'
 
@@ -22,7 +22,7 @@ export const WrongQuestion = ({ item, stem, photos, act }: WrongQuestionProps) =
   <section aria-label="原题与作答" className={styles.question}>
     {stem && (
       <p className={styles.stem}>
-        <MathText text={stem} />
+        <PrintedText text={stem} />
       </p>
     )}
     {photos.length > 0 ? (

@@ -24,7 +24,7 @@ import {
 } from '../../assignment/homeworkLines'
 import { analyzeAndReload } from '../../assignment/requests'
 import { countQuestions } from '../../question/question'
-import { MathText } from '../../rich/MathText'
+import { PrintedText } from '../../rich/PrintedText'
 import { stickToBottom } from '../../rich/page/scroll'
 import { Button } from '../../ui/controls/Button'
 import { cx } from '../../ui/controls/cx'
@@ -223,7 +223,7 @@ function Lines({ lines, growing }: { lines: readonly HomeworkLine[]; growing: bo
       {lines.map(({ kind, text }, at) =>
         kind === 'page' && !pages ? null : (
           <p key={at} className={styles[kind === 'text' && isOptionLine(text) ? 'option' : kind]}>
-            <MathText text={text} />
+            <PrintedText text={text} />
           </p>
         ),
       )}
