@@ -340,6 +340,8 @@ test.each<[string, string[], string[]]>([
     ['(1) ', '(2) '],
     ['1、', '2、'],
     ['第一空：', '第二空：'],
+    ['1）', '2）'],
+    ['空1：', '空2：'],
   ].map(([one, two]): [string, string[], string[]] => [
     `two pages whose answers are told point by point: ${one}, ${two}`,
     [

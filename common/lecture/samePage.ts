@@ -25,7 +25,7 @@ export const ENOUGH = 4.5
 export const ENOUGH_EXPECTED = 2
 
 /** What numbers the points of a text, such as ①春天 or (2) 3.5; those of 选①③ are its answer. */
-const MARK = String.raw`(?:[①-⒛]|（\d）|第[\d一二三四五六七八九][空问]|(?<![\w.])(?:\(\d\)|\d[.、](?!\d)))`
+const MARK = String.raw`(?:[①-⒛]|（\d）|第[\d一二三四五六七八九][个小]?[空问处句题]?|(?<![\w.])(?:\(\d\)|\d[.、](?!\d)))`
 const POINT = new RegExp(String.raw`(?<![①-⒛])${MARK}(?!\s*(?:${MARK}|[、，。；,;]|$))`, 'g')
 export const countPoints = (text: string): number => text.match(POINT)?.length ?? 0
 
@@ -55,10 +55,17 @@ interface Answer {
   parts: ReadonlySet<string>
 }
 
+/** Whether numbers only count the points of an answer: 1）春天；2）秋天 */
+const isCount = (numbers: readonly string[]) =>
+  numbers.length > 1 && numbers.every((number, at) => Number(number) === at + 1)
+
 function answerOf(answer: string): Answer {
   const text = plain(answer).trim().replace(NO, '×').replace(YES, '√').replace(CALCULATION, '')
   const choice = CHOICE.exec(text)
-  const parts = OPEN.test(text) ? [] : (choice ?? text.match(NUMBER) ?? text.match(SIGN))
+  const numbers = text.match(NUMBER)
+  const signs = text.match(SIGN)
+  const told = signs && numbers && isCount(numbers) ? signs : (numbers ?? signs)
+  const parts = OPEN.test(text) ? [] : (choice ?? told)
   const whole = text.replace(UNIT_IN_BRACKETS, '$1').replace(/[\s、。,;'’]|\.$/g, '')
   return { whole: choice?.[0] ?? whole, parts: new Set(parts) }
 }
