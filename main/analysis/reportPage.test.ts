@@ -32,6 +32,10 @@ test.each([
     'the verdict behind its sign',
     '<h2 data-no="1" data-verdict="bad">第 1 题 ❌ 部分正确</h2><p>你的作答：3</p>',
   ],
+  [
+    'the sign before the number',
+    '<h2 data-no="1" data-verdict="bad">❌第 1 题（错误）</h2><p>你的作答：3</p>',
+  ],
   ['the verdict as a word of the heading only', '<h2>第 1 题（错误）</h2><p>你的作答：3</p>'],
   ['the verdict in the heading only', '<h2>第 1 题 ❌</h2><p>你的作答：3</p>'],
   [

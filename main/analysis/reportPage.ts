@@ -77,7 +77,7 @@ function withVerdicts(html: string): string {
     const said = verdictIn(pickLectureItem(stripBlocks(rawBody), '判定'))
     const verdict = said ?? (KNOWN.test(given) ? given : verdictIn(sign || given))
     if (!verdict || (verdict === given && !sign)) continue
-    const head = element.replace(SIGN, '').replace(attributeRe('data-verdict'), '')
+    const head = element.replace(new RegExp(SIGN, 'gu'), '').replace(attributeRe('data-verdict'), '')
     result += `${html.slice(copied, start)}<h2 data-verdict="${verdict}"${head.slice('<h2'.length)}`
     copied = start + element.length
   }
