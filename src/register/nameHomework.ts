@@ -276,8 +276,8 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
     said?.type ||
     (isLearnt ? ofCode('recite') : typeOf(`${line} ${task.subject ?? ''}`, types))
   const isRecited = codeOfTypeId(type) === 'recite'
-  /** What an order such as 每个抄四遍 is about. */
-  const copied = found !== text && /copy|recite/.test(codeOfTypeId(type)) ? found : ''
+  // 每个抄四遍 is about what stands below it.
+  const copied = /copy|recite/.test(codeOfTypeId(type)) ? below : ''
   const name = titleOf(task)
   // 背诵春望 names verses that stand below it without a title, and 背诵第三单元词语 a list.
   const hasTitle = /^[^\s，。！？；,.!?;]{0,15}[^\s，。！？；：,.!?;:]\n/.test(below) && versesIn(below) !== 0
@@ -289,7 +289,7 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const subject =
     named ||
     said?.subject ||
-    (body && (scienceIn(guess.title) ?? guess.subject)) ||
+    (body && (scienceIn(isLearnt ? guess.title : `${guess.title} ${name}`) ?? guess.subject)) ||
     surely(task.text) ||
     task.told ||
     subjectNamed(task.rest.filter((part) => !codeInWords(part)).join('，'), subjects) ||
