@@ -37,8 +37,8 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`/[^\s/]{0,9}θ[^\s/]{0,9}/`],
   // 400-123-4567, 010-12345678
   ['name', String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, spelt],
-  // 歼-20, 图2-1, but not 练习3-5题; 加-es, 加 -d
-  ['name', String.raw`(?<=[歼轰运碳铀舟风征娥]|[图表例习] ?\d)-\d+(?! ?[\d=题页道遍])`, spelt],
+  // 歼-20, 图2-1, 门牌号3-502, but not 练习3-5题; 加-es, 加 -d
+  ['name', String.raw`(?<=[歼轰运碳铀舟风征娥]|[图表例习号] ?\d)-\d+(?! ?[\d=题页道遍])`, spelt],
   ['name', String.raw`(?<![\w)] ?)-e?s\b|(?<=[加变掉以] ?)-[dery]\b`, spelt],
   // a-p-p-l-e
   ['name', String.raw`(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
@@ -50,6 +50,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`(?<=^\s{0,2})(?:[(（]\d{1,2}[)）]|[①-⑳])(?! ?[-–—~] ?[(（①-⑳])`],
   ['time', String.raw`\d\d?(?:${AS_WRITTEN}\d\d)+`],
   ['value number', `${AMOUNT} ?%|([a-z])%`, ' 百分之 $1$2'],
+  ['value number', `${AMOUNT} ?‰`, ' 千分之 $1'],
   ['value number', `¥ ?${AMOUNT}(?: ?元)?|${AMOUNT} ?¥`, ' $1$2 元'],
   ['value number', String.raw`\$ ?(${N})|(${N})\$`, ' $1$2 美元'],
   // 第3题, P15, Unit 3, 前479, 公元8, 2月, (3)题
@@ -59,8 +60,8 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['value number', N],
   ['value unit', UNIT, sayUnit],
   ['value', '(?:sin|cos|tan|lim|ln|lg)(?![a-wyz])'],
-  // x, 3x₁
-  ['value letters unknown', '[a-z](?![A-Za-z])[₀-₉]*'],
+  // x, 3ab
+  ['value letters unknown', String.raw`(?:(?<=\d)[a-z]+|[a-z])(?![A-Za-z])[₀-₉]*`],
   ['english', String.raw`(?=[A-Za-z]{3})[A-Za-z]*[aeiou][a-z]*`],
   // AB, H₂O, ōng
   ['letters', String.raw`[A-Za-zà-öø-ɏ][A-Za-zà-öø-ɏ\d₀-₉]*`],

@@ -11,6 +11,8 @@ const BLANKS: readonly Rule[] = [
   [/(?<![\w_])__([\p{L}\p{N}](?:[^_\n]{0,40}[\p{L}\p{N}])?)__/gu, '$1'],
   // (  ), （__）, 【】, but not print()
   [/[(（【〔](?:[\s_]|&nbsp;)+[)）】〕]|(?<![A-Za-z])[(（【][)）】]/g, '□'],
+  // A bracket with one blank is also the box of a task list, and the beginning of a link.
+  [/(?<!^[ \t]*[-*+] )\[\s+\](?!\()/gm, '□'],
   // ____, \_\_, 3×?=12
   [/(?:\\?_){2,}|(?<![\p{L}\p{N}] ?)[?？](?= ?[-=+×÷])|[◻▢▭☐]/gu, '□'],
   [/□(?= ?[A-Z]{4})/g, '▱'],
