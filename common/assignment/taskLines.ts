@@ -7,7 +7,7 @@ import { codesInWords, type Way, WAYS } from './typeWords'
 
 /** What messages about homework are made of. */
 export const homeworkWords = lexicon<Way | 'asks' | 'says'>(`${WAYS}
-asks  签字 打卡 督促 明天*检查 周#*检查 抽查 记熟 脱稿 晨诵 视频 小测 回复 温馨提示
+asks  签字 打卡 督促 明天*检查 周#*检查 抽查 记熟 脱稿 晨诵 视频 小测 回复 谢谢配合 温馨提示
 says  写字 练字 书法 作业 内容 古诗 生字 段 #课 #单元 #个 #分钟 #年级 #月#日 今天 今日 今晚 明天 周# 周末 晚上
 says  请 谢谢 家长 老师 同学 给我 帮我 我要 让我 找我 自我介绍 我今天 我们今天 homework ${SUBJECT_NAMES.join(' ')}
 `)
