@@ -54,9 +54,9 @@ const WORD = /(?<![\w=+×÷^-])(?!(?:sin|cos|tan|min|mol)\b)[A-Za-z]?[a-z]*[aeio
 
 /** Several words; where something is calculated, ax and by are none. */
 function isEnglish(text: string): boolean {
-  // I'm 10; 3 apples
-  if (/[a-zI]['’](?:m|s|re)\b|\d [a-z]{3,}s\b/.test(text)) return true
-  const words = (text.match(WORD) ?? []).filter((word) => word.length > 1 || word === 'I')
+  // I'm 10; I am 10; 3 apples
+  if (/[a-zI]['’](?:m|s|re)\b|\bI [a-z]{2}|\d [a-z]{3,}s\b/.test(text)) return true
+  const words = (text.match(WORD) ?? []).filter((word) => word.length > 1)
   return words.length > 1 && (!/[=+×÷]/.test(text) || words.some((word) => word.length > 2))
 }
 

@@ -49,8 +49,8 @@ const SIGNS: readonly Rule[] = [
   ],
   [/[㎜-㎦]/g, (unit) => unit.normalize('NFKC').replace(/\d/, raised)],
   [/[ \u00a0]+/g, ' '],
-  // 20° C, but not B.45°C.60°
-  [/° ?C(?![.．、：:)）]? ?\d)/g, '℃'],
+  // 20° C, 5°C、8°C, but not B.45°C.60°
+  [/° ?C(?![.．、：:)）]? ?[\d.]+°(?! ?C))/g, '℃'],
   [/[.·]{3,}|[…⋯]+/g, '……'],
   // =点燃=, =(MnO₂)=, —高温→, →[通电]
   [

@@ -14,8 +14,8 @@ const SURE = '(?:k?m/(?:h|min|s²?)|k?g/[cd]?m³|[kcdm]?m[²³])'
 export const UNIT = [
   // 5 cm, 元/kg
   `(?<=(?:\\d[²³]?|[□万亿]|0的 ?\\S{1,3} 次方|多少|元/) ?)${MADE}`,
-  // x cm, (x+10) km/h
-  `(?<=[a-z] |[π)）] ?)(?:k?m/[hs]|[kcdm]m|kg)`,
+  // x cm, (x+10) km/h, 12π m³
+  `(?<=[a-z] |[π)）] ?)(?:k?m/[hs]|[kcdm]m[²³]?|kg)|(?<=[a-zπ)）] )m[²³]`,
   // （单位：m）
   `(?<=^|(?<![A-Za-z])[(（] ?)(?:[kcdm]?[mgL]|[sht℃]|${SURE})(?=[)）])`,
   // 单位是 m², but not m²+n²=5
