@@ -4,15 +4,16 @@
 export const AS_WRITTEN = '\ue002'
 
 const NAMES =
-  '例|[^\\s\\d道]*题目?|空|图|表|小?组|步骤|方法|解法|答案|选项|练习|变式|情况|规律|任务|段落|算式|验算|口算|实验|性质|比较.+和'
+  '例|[^\\s\\d]*题目?|空|图|表|小?组|步骤|方法|解法|答案|选项|练习|变式|情况|规律|任务|段落|算式|验算|口算|实验|性质|比较.+和'
 
-/** By what stands on either side; the first row that fits tells the colon, and any other one is a pause already. */
+/** By what stands on either side; the first row that fits tells the colon, and any other one stays: a pause already. */
 const COLONS: readonly (readonly [left: RegExp, right: RegExp, told: string])[] = [
   // 例1：25 个苹果, 比较 0.7 和 0.65：0.7=0.70, but not 例1：读题
-  [new RegExp(`^ ?(?:${NAMES}) ?[-\\d./]+ ?[:：]$`), /^ ?[^ \p{Script=Han}]/u, '，'],
-  // 8:30:15, but 8:10：20 分钟 and 19:00：30 分钟 pause behind the time
-  [new RegExp(`${AS_WRITTEN}\\d\\d:$`), /^[0-5]\d(?!\d| ?分)/, AS_WRITTEN],
-  [new RegExp(`${AS_WRITTEN}\\d\\d ?[:：]$`), /^/, '$&'],
+  [new RegExp(`^ ?(?:${NAMES})(?: ?[-\\d./]+ ?：|[-\\d./]+:)$`), /^ ?[^ \p{Script=Han}]/u, '，'],
+  // 例 1: 25 个苹果, but not 这道题 3:4
+  [new RegExp(`^ ?(?:${NAMES}) [-\\d./]+:$`), /^ [^ \p{Script=Han}]/u, '，'],
+  // 7:50→8:10：20 分钟, 8:30:15
+  [new RegExp(`${AS_WRITTEN}\\d\\d ?[:：]$`), /^/, ''],
   // 8:30
   [/(?<![\d.])(?:[01]?\d|2[0-4])[:：]$/, /^[0-5]\d(?!\d)/, AS_WRITTEN],
   // 商是8：24÷3=8, 两边同乘 6：3(x-1)=2x
@@ -34,9 +35,11 @@ const asRatio = (found: string) => found.replace(/ ?[:：] ?/g, '∶')
 /** What could be a time is a score here: 21:18 赢了, 第一局 11-9 */
 const SCORE = /比分|打成|\d ?(?:[赢输胜]|[获战]胜|领先)|局\D{0,9}\d+-|-\d+\D{0,9}局/
 /** It is one here: 早上 8:30, 3:05, 8:30=8时30分, 8:30+1:45=10:15, 8:45+40=9:25, 8:45 到 9:25 */
-const TIME = /[早晚午]|= ?\d+ ?时|[:：]0\d|[-+−] ?\d+ ?(?:[:：分小]|= ?\d+[:：])|[:：]\d\d ?[到至→~–—] ?\d+[:：]\d\d/
+const TIME =
+  /[早晚午]|\d ?[ap]\.?m|= ?\d+ ?时|[:：]0\d|[-+−] ?\d+ ?(?:[:：分小]|= ?\d+[:：])|[:：]\d\d ?[到至→~–—] ?\d+[:：]\d\d/
 /** It is a ratio here: 12:18 的比值, 比是 12:18, 把 12:18 化简, 12:18=2/3, 3:5 */
-const RATIO = /比[例值]|最简(?:整数)?比|比[就是等于为]* ?\d|按 ?\d|把.*化|化简 ?\d|糖水|兑[^换]|\d[:：]\d(?![\d:：])|[∶=]/
+const RATIO =
+  /比[例值]|最简(?:整数)?比|比[就是等于为]* ?\d|按 ?\d|把.*化|化简 ?\d|糖水|兑[^换]|(?<!:\d)\d[:：]\d(?![\d:：])|[∶=]/
 
 export function tellColons(sentence: string): string {
   const isScore = SCORE.test(sentence)

@@ -39,8 +39,8 @@ export function formulaInSigns(tex: string): string {
       overline: (letters) => (/^[a-z]$/.test(letters) ? `${letters} 拔` : letters),
     },
   )
-  // 9:30, 9:45-9:10=35
-  if (/^\d\d?:[0-5]\d(?:\s*[-+]|$)/.test(text)) return text
+  // 9:30, 9:45-9:10=35, 9:10→9:45
+  if (/^\d\d?:[0-5]\d(?:\s*[-+→~]|$)/.test(text)) return text
   const signs = text
     .replace(/(?<! )!/g, ' 的阶乘')
     .replace(/\s*(\/\(?|[-·])\s*/g, '$1')

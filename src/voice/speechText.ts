@@ -67,7 +67,7 @@ const withoutMarkup = (text: string): string =>
     // - 口算, - [x] 口算
     .replace(/^[ \t\u3000]*(?:#+|[-*+•·▪‣◦])[ \t]+(?:\[[ xX]\][ \t])?/gm, '')
     // The cells of a table are parted by pauses, but |a|=|b| has none.
-    .replace(/^[ \t]*\|(?!.*[^-\s|]\|[=<>+×-]\|).*\|.*\|[ \t]*$/gm, (line) =>
+    .replace(/^[ \t]*\|(?!.*[^-\s|]\|[=<>+×-]\|\S).*\|.*\|[ \t]*$/gm, (line) =>
       /[^\s|:-]/.test(line) ? line.replaceAll('|', '，') : '',
     )
 
