@@ -4,7 +4,7 @@
 export const AS_WRITTEN = '\ue002'
 
 const NAMES =
-  '例|[^\\s\\d]*题目?|空|图|表|小?组|步骤|方法|解法|答案|选项|练习|变式|情况|规律|任务|段落|算式|验算|口算|实验|性质|比较.+和'
+  '例|[^\\s第]*题目?|空|图|表|小?组|步骤|方法|解法|答案|选项|练习|变式|情况|规律|任务|段落|算式|验算|口算|实验|性质|比较.+和'
 
 /** By what stands on either side; the first row that fits tells the colon, and any other one stays: a pause already. */
 const COLONS: readonly (readonly [left: RegExp, right: RegExp, told: string])[] = [
@@ -34,9 +34,17 @@ const asRatio = (found: string) => found.replace(/ ?[:：] ?/g, '∶')
 
 /** What could be a time is a score here: 21:18 赢了, 第一局 11-9 */
 const SCORE = /比分|打成|\d ?(?:[赢输胜]|[获战]胜|领先)|局\D{0,9}\d+-|-\d+\D{0,9}局/
-/** It is one here: 早上 8:30, 3:05, 8:30=8时30分, 8:30+1:45=10:15, 8:45+40=9:25, 8:45 到 9:25 */
-const TIME =
-  /[早晚午]|\d ?[ap]\.?m|= ?\d+ ?时|[:：]0\d|[-+−] ?\d+ ?(?:[:：分小]|= ?\d+[:：])|[:：]\d\d ?[到至→~–—] ?\d+[:：]\d\d/
+/** It is one here. */
+const TIMES: readonly RegExp[] = [
+  // 早上 8:30, 3:30 p.m., 3:05
+  /[早晚午]|\d ?[ap]\.?m|[:：]0\d/,
+  // 9 时 45 分 = 9:45, 8:45 再过 40 分钟 = 9:25
+  /\d ?时(?:[^:：]|$)|过 ?\d+ ?[分小]/,
+  // 8:30+1:45=10:15, 9:30-15 分=9:15, 8:45+40=9:25
+  /[-+−] ?\d+ ?(?:[:：分小]|= ?\d+[:：])/,
+  // 8:45 到 9:25 = 40 分钟
+  /[:：]\d\d ?[到至→~–—] ?\d+[:：]\d\d/,
+]
 /** It is a ratio here: 12:18 的比值, 比是 12:18, 把 12:18 化简, 12:18=2/3, 3:5 */
 const RATIO =
   /比[例值]|最简(?:整数)?比|比[就是等于为]* ?\d|按 ?\d|把.*化|化简 ?\d|糖水|兑[^换]|(?<!:\d)\d[:：]\d(?![\d:：])|[∶=]/
@@ -45,7 +53,7 @@ export function tellColons(sentence: string): string {
   const isScore = SCORE.test(sentence)
   const scored = isScore ? sentence.replace(/(\d)[-–—](\d)/g, '$1∶$2') : sentence
   if (!/[:：]/.test(scored)) return scored
-  const hasTimes = !isScore && (TIME.test(sentence) || !RATIO.test(sentence))
+  const hasTimes = !isScore && (TIMES.some((told) => told.test(sentence)) || !RATIO.test(sentence))
   const rows = COLONS.filter(([, , told]) => hasTimes || told !== AS_WRITTEN)
   const marked = hasTimes ? scored : PROPORTIONS.reduce((text, terms) => text.replace(terms, asRatio), scored)
   /** What the colon before was told for. */

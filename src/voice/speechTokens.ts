@@ -45,7 +45,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ],
   ['name', String.raw`(?<![\w)] ?)-e?s\b|(?<=[加变掉以] ?)-[dery]\b`, spelt],
   // a-p-p-l-e, but not y=a-b-c-d
-  ['name', String.raw`(?<!-)(?!a.b.c(?!.d.e)|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
+  ['name', String.raw`(?<!-)(?!a.b.c(?!-d-e)|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
   // b-à, g-u-ā, h-e → he, s-t图
   ['name', String.raw`[a-z-]{1,4}-[a-z]?[à-öø-ɏ][a-z]{0,2}|[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→])`, spelt],
   // 物镜40×
