@@ -37,12 +37,11 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['name', String.raw`/[^\s/]{0,9}θ[^\s/]{0,9}/`],
   // 400-123-4567, 010-12345678
   ['name', String.raw`\d{3,4}-\d{3,4}-\d{4}|0\d{2,3}-\d{7,8}`, spelt],
-  // 歼-20, 图2-1, 门牌号3-502, but not 练习3-5题 and 复习1-4单元; 加-es, 加 -d
-  [
-    'name',
-    String.raw`(?<=[歼轰运碳铀舟风征娥]|(?:[图表例号]|练习) ?\d)-\d+(?! ?(?:[\d=题页道遍次个组天课张]|单元|小时|分钟))`,
-    spelt,
-  ],
+  // 歼-20, 图2-1, 门牌号3-502
+  ['name', String.raw`(?<=[歼轰运碳铀舟风征娥]|[图表例号] ?\d)-\d+(?! ?[\d=题页道遍])`, spelt],
+  // 练习3-2, but not 练习3-5题 and 练习1-2小时
+  ['name', String.raw`(?<=练习 ?\d)-\d+(?! ?[\d=题页道遍次个组天课张单小分])`, spelt],
+  // 加-es, 加 -d
   ['name', String.raw`(?<![\w)] ?)-e?s\b|(?<=[加变掉以] ?)-[dery]\b`, spelt],
   // a-p-p-l-e, but not y=a-b-c-d
   ['name', String.raw`(?<!-)(?!a.b.c(?!-d-e)|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
