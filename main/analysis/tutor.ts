@@ -70,7 +70,7 @@ export const runTutor: JobRun = async (client, settings, assignment, ctx, job) =
 
   const script = parseTutorScript(reply, pane, mode, minutes)
   if (script.segments.every(({ text }) => standsInPrompt(text, resolvePrompt(prompt))))
-    throw new Error('模型这次没有讲这份作业，请再试一次')
+    throw new Error('老师这次没有讲这份作业，请再试一次')
   // In a report the headings are what the player finds the sections by.
   if (pane !== 'lesson') numberTutorHeadings(script.segments)
   const stored = await patchAssignment(assignment.id, ({ board = emptyBoard() }) => {

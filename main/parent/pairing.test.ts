@@ -80,7 +80,7 @@ test('offline, unlinking leaves everything as it was and says why', async () => 
   bed.phones.trouble['/clientunbind'] = { status: 200, text: '{"ok":false}' }
   expect(await run.unlinkParent()).toMatchObject({
     linked: true,
-    error: '家长服务没有答应，请稍后再试',
+    error: '家长服务没有处理成功，请稍后再试',
   })
   expect((await bed.start()).parentStatus().linked).toBe(true)
 })

@@ -83,7 +83,7 @@ export const unlinkParent = (): Promise<ParentStatus> =>
   inOrder(async () => {
     const link = await findLink()
     if (isLinkShut()) return { ...(await whenFree(parentStatus)), error: LINK_SHUT }
-    const reply = link && (await tell('/clientunbind', {}, '家长服务没有答应，请稍后再试'))
+    const reply = link && (await tell('/clientunbind', {}, '家长服务没有处理成功，请稍后再试'))
     // A poll may learn meanwhile that the token is void, which ends the pairing as well.
     if (reply && !reply.ok && loadLink()) return { ...(await whenFree(parentStatus)), error: reply.error }
     clearLink()

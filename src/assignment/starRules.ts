@@ -130,7 +130,7 @@ export const starTitle = (total: number): string => {
 export const createdDayOf = ({ createdAt }: Pick<Assignment, 'createdAt'>): string =>
   createdAt > 0 ? dayStr(createdAt) : ''
 
-export const ONLY_FIRST_DAY = '只有登记作业那天得的星进余额，以后再得的只会点亮。'
+export const ONLY_FIRST_DAY = '登记作业那天得的星才能用来抽奖，以后再得的只会点亮。'
 
 /** Its stars are counted for good: those that light up now change no balance. */
 export const isPastDay = (assignment: Pick<Assignment, 'createdAt'>, now: number): boolean =>

@@ -18,7 +18,7 @@ test.each([
 test('an end without success is told in words that a pupil can read', () => {
   expect(workEnd(job('done'))).toBeUndefined()
   expect(workEnd(job('failed', '', '这份作业还没有上传题目照片'))).toBeUndefined()
-  expect(workEnd(job('failed', '', '已取消'))).toEqual({ stopped: true, text: '已停下' })
+  expect(workEnd(job('failed', '', '已取消'))).toEqual({ stopped: true, text: '已停止' })
   // What he can mend himself is the last thing to keep from him.
   const broken = '第 1 张照片打不开，删掉或换一张'
   expect(workEnd(job('failed', '', `讲评报告没生成：${broken}`))?.text).toBe(`上次没成功：${broken}`)

@@ -27,7 +27,7 @@ export const workShare = ({ status, progress: { done, total } }: Job): number | 
 /** How a job ended that didn't succeed. What the pupil stopped himself is no failure. */
 export function workEnd({ status, error }: Job): { stopped: boolean; text: string } | undefined {
   if (status !== 'failed' || lacksPhotos(error)) return undefined
-  if (error === CANCELLED) return { stopped: true, text: '已停下' }
+  if (error === CANCELLED) return { stopped: true, text: '已停止' }
   // That is said already, and what it names is called otherwise on the screen.
   const reason =
     error &&

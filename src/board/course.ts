@@ -9,7 +9,7 @@ import type { TabKey } from '../pane/boardHost'
 export const TAB_QUESTIONS: Readonly<Record<TabKey, string>> = {
   content: '这份作业要做什么？',
   map: '动笔前要弄懂什么？',
-  companion: '现在怎么开始做？',
+  companion: '这次想怎么做？',
   submit: '做完了吗？交上来',
   lesson: '哪里错了，为什么？',
   weak: '这次学会了什么？',

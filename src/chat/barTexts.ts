@@ -27,7 +27,7 @@ function callWords(props: ChatInputBarProps): Words {
 
 function micWords(props: ChatInputBarProps): Words {
   const { micOpening, recording, elapsed = 0, micBusy, speaking, micIdleLabel, compact } = props
-  if (micOpening) return { label: '正在打开…', title: '正在打开麦克风，看到“录音中”就可以说了' }
+  if (micOpening) return { label: '正在打开…', title: '正在打开麦克风，看到「录音中」就可以说了' }
   if (recording) {
     const time = `${Math.floor(elapsed / 60)}:${String(elapsed % 60).padStart(2, '0')}`
     return { label: `录音中 ${time}`, title: '再点一次结束录音并识别' }

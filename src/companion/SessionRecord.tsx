@@ -29,7 +29,7 @@ export function SessionRecord({ assignment, running }: { assignment: Assignment;
         <p className={styles.empty}>
           {`还没开始：选上面一档，再点「${start}」—— ${companionModeLabel('silent', type)}屏幕变黑、只记录不出声；`}
           {flowOf(type) === 'recite'
-            ? `${RECITE_WORKBENCH_LABEL}是全屏背。`
+            ? `${RECITE_WORKBENCH_LABEL}带你先朗读、再遮起来背。`
             : `${companionModeLabel('coach', type)}可以随时开口问。`}
         </p>
       ) : (

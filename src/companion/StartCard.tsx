@@ -19,6 +19,7 @@ import { Note } from '../ui/controls/Note'
 import { useTimed } from '../ui/controls/useTimed'
 import { useCompanionNow } from './hooks'
 import {
+  companionModeLabel,
   companionModesFor,
   companionStartLabel,
   DEFAULT_COMPANION_MODE,
@@ -101,7 +102,7 @@ function Running({ assignment }: { assignment: Assignment }) {
         </Button>
         {mode === 'coach' && !stage && (
           <Button size="l" data-act="companion-stage" onClick={() => showStage(true)}>
-            回到答疑工作台
+            {`回到「${companionModeLabel('coach', assignment.type)}」`}
           </Button>
         )}
         <div className={styles.state}>

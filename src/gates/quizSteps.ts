@@ -105,7 +105,7 @@ async function questions(turns: Turns): Promise<void> {
   const unjudged = ends.unanswered + ends.lost
   if (right < QUIZ_PASS_MARK && right + unjudged >= QUIZ_PASS_MARK)
     return turns.show({
-      error: `有 ${unjudged} 题老师没判成，还不能算你没过。点「${TEST_AGAIN}」再来一遍。`,
+      error: `有 ${unjudged} 题老师没判成，这次先不算。点「${TEST_AGAIN}」再来一遍。`,
       // Who only says 等一下 has reached his teacher.
       stuck: right + ends.lost >= QUIZ_PASS_MARK,
     })

@@ -44,7 +44,7 @@ export function MergeBar({ merge, merged, onMerged }: MergeBarProps) {
           title="不合成了，每天的大纲都还在"
           onClick={single(() => stopMerge(id))}
         >
-          停下
+          停止
         </Button>
       </div>
     )

@@ -50,7 +50,7 @@ export function stopMerge(id: string): void {
   if (now?.state !== 'running' || now.stopping) return
   useMerges.setState({ [id]: { ...now, stopping: true } })
   bridge.stopChat([now.reqId]).catch((error: unknown) => {
-    console.warn('[kb] 没能停下合成：', error)
+    console.warn('[kb] 没能停止合成：', error)
     const still = useMerges.getState()[id]
     if (still?.state === 'running') useMerges.setState({ [id]: { ...still, stopping: false } })
   })

@@ -103,7 +103,7 @@ function Pane({ assignment }: { assignment: Assignment }) {
   const missed = mark ? missedPhotos(mark) : []
   const gapOf = (page: HomeworkMarkPage, at: number) => {
     if (missed.includes(at + 1))
-      return `这一张没有批出题目${questions.length ? '，不在上面的题数里' : ''}。要是照片上有题，对照着自己检查一下。`
+      return `这一张没有批出题目${questions.length ? '，不在上面的题数里' : ''}。要是照片上有题，自己再检查一遍。`
     return page.unfinished ? '这一张可能没有批完，后面的题也许漏了。' : ''
   }
 

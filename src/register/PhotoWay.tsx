@@ -76,7 +76,7 @@ export function PhotoWay({ form }: { form: Registration }) {
             <Note>
               {`${unreadWhy || '没认出科目和标题'}。在下面填一下就能提交，也可以`}
               <Button look="plain" size="s" data-act="rv-recognize" onClick={() => void form.readPhotos()}>
-                再认一次
+                再识别一次
               </Button>
             </Note>
           )

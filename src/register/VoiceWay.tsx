@@ -28,7 +28,7 @@ export function VoiceWay({ form, keyType }: { form: Registration; keyType: strin
         label="作业内容"
         data-act="rv-content"
         spellCheck={false}
-        placeholder="说好的内容会写在这里，也可以自己打字。"
+        placeholder="你说的内容会写在这里，也可以自己打字。"
         className={styles.content}
         // What is typed while the text is being rewritten would be lost.
         readOnly={writing}

@@ -109,8 +109,8 @@ const REASONS: readonly Reason[] = [
   },
   {
     cause: 'answer',
-    pattern: /没有按(?:格式产出|要求返回)|没返回有效的/,
-    told: '模型这次没有答完整，请再试一次',
+    pattern: /没有按(?:格式产出|要求返回)|没(?:返回|有给出)有效的/,
+    told: '老师这次没有答完整，请再试一次',
     advice: '',
   },
   {

@@ -44,7 +44,7 @@ test('the days of a subject become one map, after one try that is stopped and on
   await act('kbv-merge').waitFor()
   chat.when('这是【英语】', '我不太明白你的意思。')
   await act('kbv-merge').click()
-  await act('kbv-merge-error').getByText('模型这次没有给出有效的知识图谱').waitFor()
+  await act('kbv-merge-error').getByText('老师这次没有答完整').waitFor()
   await node('一般过去时').waitFor()
   expect(await merged()).toEqual(['数学'])
 

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { create } from 'zustand'
+import { tabName } from '../../../common/names'
 import type { Assignment } from '../../../common/records/assignment'
 import { isDayStr } from '../../../common/time/days'
 import { dateTimeToMinute } from '../../../common/time/labels'
@@ -119,7 +120,7 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
         data-act="info-as-done"
         checked={assignment.directDone === true && isAssignmentDone(assignment)}
         disabled
-        title="要改完成状态，请到上交那一页"
+        title={`要改完成状态，请到「${tabName('submit', type)}」页`}
       />
       <p
         data-act="content-created-fld"

@@ -134,7 +134,7 @@ export function KnowledgePane({ assignment }: { assignment: Assignment }) {
           text={
             assignment.images.before.length > 0
               ? `点本页工具条的「${BUTTONS.generate}」，根据需要选择生成的内容。`
-              : `只写了做哪一页的话，先到「${tabName('content', type)}」页把题目拍下来；写了题目就点「${BUTTONS.generate}」。`
+              : `作业里只写了做哪一页？先到「${tabName('content', type)}」页把题目拍下来。已经写了题目，就点「${BUTTONS.generate}」。`
           }
         >
           {button({ act: `gen-${part}` })}

@@ -131,7 +131,7 @@ export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps)
         <Empty
           data-act="html-frame-lost"
           title="这个网页没有反应了"
-          text="里面的代码卡住了，先帮你停了下来。可以重新打开它；还是不行的话，再问一次让它重新生成。"
+          text="它卡住了，先帮你停了下来。可以重新打开；还是不行的话，再问一次让它重新生成。"
         >
           <Button look="main" data-act="html-frame-again" onClick={alive.again}>
             重新打开

@@ -60,7 +60,7 @@ export function UsagePane({ shown }: PaneProps) {
   return (
     <Group
       title="用量·Token 消耗（仅保留2个月的记录）"
-      hint="只统计当前使用人。费用按公开单价估算，实际扣费以费用中心为准。"
+      hint="只统计当前用户。费用按公开单价估算，实际扣费以费用中心为准。"
     >
       <ServiceLinks scope="usage" />
       <div data-act="usage-filters" className={styles.filters}>

@@ -19,7 +19,7 @@ function open(more: Partial<WrongItem> = {}) {
 
 it('says that there is no map, without sending the pupil to have everything marked again', () => {
   open()
-  expect($('wg-empty').textContent).toBe('这份批改没有「错因分析图谱」的数据。')
+  expect($('wg-empty').textContent).toBe('这道题还没有写明知识点和错因，画不出图。')
   expect($('wg-legend').textContent).toBe('本题知识点 ×0易错点 ×0可能的错因 ×0')
   cleanup()
   open({ knowledgePoint: '勾股定理' })

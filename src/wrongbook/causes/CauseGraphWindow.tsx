@@ -77,7 +77,7 @@ export function CauseGraphWindow(props: CauseGraphWindowProps) {
           ))}
         </ul>
         {empty ? (
-          <Note data-act="wg-empty">这份批改没有「错因分析图谱」的数据。</Note>
+          <Note data-act="wg-empty">这道题还没有写明知识点和错因，画不出图。</Note>
         ) : (
           <div data-act="wg-canvas" className={styles.canvas}>
             <CauseDiagram map={map} />

@@ -21,7 +21,7 @@ const SETTLE_MS = 500
 
 export const CHECK_AGAIN = '重新检测'
 const NO_QUESTIONS = `这一趟没解析出检测题，再点一次「${CHECK_AGAIN}」试试。`
-const UNJUDGED = `有几问老师没能判出来，还不能算你没过。点「${CHECK_AGAIN}」再来一遍。`
+const UNJUDGED = `有几问老师没能判出来，这次先不算。点「${CHECK_AGAIN}」再来一遍。`
 const LEFT = '你刚才离开了，老师就先停在这里。准备好了再来一遍吧。'
 
 /** What the teacher says of her own accord. */
