@@ -1,11 +1,11 @@
 // npm test: sets the machine up, then checks types, lint, format and every test.
 // npm test -- word: only the tests whose files the word names.
 import { spawn } from 'node:child_process'
-import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { build } from './build.mjs'
 import { ensurePackages } from './setup/packages.mjs'
-import { BUILD, ROOT, say, stop } from './setup/root.mjs'
+import { BUILD, ROOT, say } from './setup/root.mjs'
 import { ensureSystem } from './setup/system.mjs'
 
 /** @typedef {{ status: string, fullName: string, failureMessages: string[] }} Assertion */
@@ -81,20 +81,10 @@ async function buildOnce() {
 }
 
 const words = process.argv.slice(2)
-if (words.length) {
-  const files = ['common', 'host', 'main', 'scripts', 'src', 'test']
-    .flatMap((dir) =>
-      readdirSync(join(ROOT, dir), { recursive: true }).map((file) => `${dir}/${String(file)}`),
-    )
-    .map((file) => file.replaceAll('\\', '/'))
-    .filter((file) => /\.test\.tsx?$/.test(file))
-  const unknown = words.find((word) => !files.some((file) => file.includes(word)))
-  if (unknown) stop(`没有叫「${unknown}」的测试。`)
-  const named = files.filter((file) => words.some((word) => file.includes(word)))
-  // Only real windows show what was built.
-  const ready = !named.some((file) => file.startsWith('test/app/')) || (await buildOnce())
-  process.exit(ready && (await run('测试', 'vitest/vitest.mjs', ['run', ...named], true)) ? 0 : 1)
-}
+if (words.length)
+  process.exit(
+    (await buildOnce()) && (await run('测试', 'vitest/vitest.mjs', ['run', ...words], true)) ? 0 : 1,
+  )
 
 const tsc = 'typescript/bin/tsc'
 const checks = Promise.all([
