@@ -10,7 +10,6 @@ import {
   layoutBagBubbles,
   OPEN_BUBBLE_MAX,
 } from './bubbles'
-import { BagPicture } from './BagPicture'
 import { inWords } from '../rich/inWords'
 import styles from './Bag.module.css'
 
@@ -59,7 +58,11 @@ export function Bag({ content, loading, fresh, bumped, onPress }: BagProps) {
         随时记录零散疑问，各个击破！
       </p>
       <div data-act="agb-bag" data-bump={bumped ? '1' : '0'} className={styles.bag}>
-        <BagPicture openHeight={height} scale={`${sx} ${sy}`} />
+        <div aria-hidden data-act="agb-bag-img" className={styles.picture} style={{ scale: `${sx} ${sy}` }}>
+          <span className={styles.strap} />
+          <span className={styles.rim} />
+          <span className={styles.cloth} />
+        </div>
         <section data-act="agb-half-open" className={styles.open}>
           <h2>
             未掌握 {!loading && <Counter calm data-act="agb-open-count" n={open.length + openHidden} />}

@@ -89,7 +89,7 @@ export const typicalBubbleWidth = (zoneWidth: number): number =>
     widest(zoneWidth),
   )
 
-/** How far left and right the centre of a bubble may lie, in per cent: the bag narrows towards its bottom. */
+/** How far left and right the centre of a bubble may lie, in per cent: towards the bottom they gather. */
 export function bagRowRange(y: number, w: number, height: number, zoneWidth: number): [number, number] {
   const depth = clamp(y / Math.max(1, height), 0, 1) ** BAG_CURVE
   const half = (BAG_TOP_HALF - (BAG_TOP_HALF - BAG_BOTTOM_HALF) * depth) * 100
