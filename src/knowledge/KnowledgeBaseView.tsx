@@ -26,6 +26,12 @@ const ALL_SUBJECTS = '全部'
 
 const ALL = 'all'
 const FAVORITES = 'favorites'
+const FAVORITES_TAB = {
+  value: FAVORITES,
+  label: BUTTONS.collected,
+  title: '查看对话里收藏的导图',
+  'data-act': 'kbv-favorites',
+}
 const tabOf = (subject: string) => `subject ${subject}`
 
 /** What each week was about, as one map to wander through and to ask about. */
@@ -107,12 +113,8 @@ export function KnowledgeBaseView() {
               'data-act': 'kbv-subject',
               'data-subject': subject,
             })),
-            {
-              value: FAVORITES,
-              label: BUTTONS.collected,
-              title: '查看对话里收藏的导图',
-              'data-act': 'kbv-favorites',
-            },
+            // Once the subjects are there, which would push it aside.
+            ...(loaded || problem ? [FAVORITES_TAB] : []),
           ]}
           onValue={(value) =>
             value === FAVORITES
