@@ -5,6 +5,7 @@ import { MAX_ASSIGNMENT_PHOTOS } from '../assignment/display'
 import { useIsCheckedByItself } from '../assignment/features'
 import { Button } from '../ui/controls/Button'
 import { Note, Problem } from '../ui/controls/Note'
+import { takeLostFocus } from '../ui/layers/useFocusInside'
 import { EditablePhoto, PhotoGrid } from './PhotoTile'
 import { editPhoto, viewPhotos } from './photoTools'
 import { Recognising } from './Recognising'
@@ -24,6 +25,7 @@ export function PhotoWay({ form }: { form: Registration }) {
 
   const captureButton = (
     <Button
+      ref={takeLostFocus}
       look={empty ? 'main' : 'quiet'}
       size={empty ? 'l' : 'm'}
       icon={<Camera aria-hidden size={18} />}

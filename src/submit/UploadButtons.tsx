@@ -17,6 +17,7 @@ import { isClosed } from '../assignment/records'
 import { defaultUploadKinds, UPLOAD_KINDS, type UploadKind } from '../assignment/uploadKinds'
 import { openPhotoCapture } from '../register/openRegistration'
 import { Button } from '../ui/controls/Button'
+import { takeLostFocus } from '../ui/layers/useFocusInside'
 import { formatFileSize, FULL, handInFile, MAX_SUBMIT_FILES, uploadKindOf } from './attachments'
 import type { ClipKind } from './ClipRecorder'
 import { noted, useSubmitNotes } from './notes'
@@ -93,6 +94,7 @@ export function UploadButtons({ assignment, features, lead }: UploadButtonsProps
         return (
           <Button
             key={kind}
+            ref={takeLostFocus}
             look={main ? 'main' : 'quiet'}
             size={lead ? 'l' : 'm'}
             icon={<Icon aria-hidden />}

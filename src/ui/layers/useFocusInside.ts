@@ -30,6 +30,20 @@ export function useFocusInside(ref: RefObject<HTMLElement | null>, open = true) 
   }, [ref, open, opener])
 }
 
+/** What had the focus last, also once it is gone from the page. */
+let last: Element | undefined
+document.addEventListener('focusin', ({ target }) => void (last = target as Element))
+
+/**
+ * The `ref` of what the pupil uses next when a button goes with its own press, as the cover of an answer does: the
+ * focus would fall to the page, where no key does anything. Nothing scrolls for it.
+ */
+export function takeLostFocus(next: HTMLElement | null) {
+  const now = document.activeElement
+  const lost = now === document.body ? last?.isConnected === false : now?.matches(':disabled')
+  if (lost) next?.focus({ preventScroll: true })
+}
+
 /** Moves the focus to the first or last element of a box that takes it. */
 export function focusEdge(box: HTMLElement | null, edge: 'first' | 'last') {
   const all = [...(box?.querySelectorAll<HTMLElement>('*') ?? [])]

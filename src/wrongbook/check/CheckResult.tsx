@@ -1,6 +1,7 @@
 import { ModelText } from '../../rich/ModelText'
 import { Button } from '../../ui/controls/Button'
 import { cx } from '../../ui/controls/cx'
+import { takeLostFocus } from '../../ui/layers/useFocusInside'
 import styles from './MasteryCheckDialog.module.css'
 
 type CheckResultProps = {
@@ -24,11 +25,11 @@ export const CheckResult = ({ passed, text, speaking, onPass, onClose }: CheckRe
       <ModelText text={text} />
     </p>
     {speaking ? null : passed ? (
-      <Button look="main" size="l" data-act="mc-pass-ok" onClick={onPass}>
+      <Button ref={takeLostFocus} look="main" size="l" data-act="mc-pass-ok" onClick={onPass}>
         好的，我了解了
       </Button>
     ) : (
-      <Button size="l" data-act="mc-close" onClick={onClose}>
+      <Button ref={takeLostFocus} size="l" data-act="mc-close" onClick={onClose}>
         再准备一下
       </Button>
     )}

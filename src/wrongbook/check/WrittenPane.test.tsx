@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render } from '@testing-library/react'
+import { act, cleanup, fireEvent, render } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import type { WrongItem } from '../../../common/records/study'
 import buttons from '../../ui/controls/Button.module.css'
@@ -23,4 +23,22 @@ test('a double click leaves no question out, and the last one leads back to what
   expect($('mc-wq').textContent).toContain('题2')
   fireEvent.click($('mc-wnext'), { detail: 1 })
   expect(isMain('mc-wprev')).toBe(true)
+})
+
+test('whoever works by keys goes on behind an answer that was handed in', () => {
+  const check = new WrittenCheck({ question: '第1题' } as WrongItem, '')
+  const questions = [1, 2].map((no) => ({ no, q: `题${no}`, point: '', part: 'basic' as const }))
+  const written: WrittenAnswer = { text: '答', photos: [], judging: false }
+  const judged: WrittenAnswer = { ...written, result: { verdict: 'right', explain: '' } }
+  check.state.setState({ questions, answers: [written, written] })
+  render(<WrittenPane check={check} onPass={() => {}} onClose={() => {}} />)
+  const handIn = (no: number, answers: WrittenAnswer[]) => {
+    $(`mc-wq-submit-${no}`).focus()
+    act(() => check.state.setState({ answers }))
+    return document.activeElement
+  }
+  expect(handIn(1, [judged, written])).toBe($('mc-wnext'))
+  fireEvent.click($('mc-wnext'))
+  expect(document.activeElement).toBe($('mc-wq-input-2'))
+  expect(handIn(2, [judged, judged])).toBe($('mc-pass-ok'))
 })

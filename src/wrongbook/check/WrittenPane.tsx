@@ -4,6 +4,7 @@ import { Button } from '../../ui/controls/Button'
 import { Problem } from '../../ui/controls/Note'
 import { single } from '../../ui/controls/single'
 import { Busy } from '../../ui/controls/Spinner'
+import { takeLostFocus } from '../../ui/layers/useFocusInside'
 import { CheckResult } from './CheckResult'
 import { missedText } from './questions'
 import { WRITTEN_CHECK_TEXTS, writtenPassed, writtenVerdicts, type WrittenCheck } from './WrittenCheck'
@@ -46,6 +47,7 @@ export function WrittenPane({ check, onPass, onClose }: WrittenPaneProps) {
     <>
       <nav aria-label="小题" className={styles.steps}>
         <Button
+          ref={lead === 'back' ? takeLostFocus : undefined}
           size="s"
           look={lead === 'back' ? 'main' : 'quiet'}
           data-act="mc-wprev"
@@ -58,6 +60,7 @@ export function WrittenPane({ check, onPass, onClose }: WrittenPaneProps) {
           {at + 1} / {questions.length}
         </span>
         <Button
+          ref={lead === 'next' ? takeLostFocus : undefined}
           size="s"
           look={lead === 'next' ? 'main' : 'quiet'}
           data-act="mc-wnext"

@@ -6,6 +6,7 @@ import { Button } from '../../ui/controls/Button'
 import { single } from '../../ui/controls/single'
 import { TextArea } from '../../ui/controls/TextArea'
 import { ThumbDeleteButton } from '../../ui/controls/ThumbDeleteButton'
+import { takeLostFocus } from '../../ui/layers/useFocusInside'
 import { PART_LABELS, VERDICT_WORDS, type WrittenQuestion } from './questions'
 import { ANSWER_PHOTO_MAX, isBlank, WRITTEN_CHECK_TEXTS, type WrittenAnswer } from './WrittenCheck'
 import styles from './MasteryCheckDialog.module.css'
@@ -49,6 +50,7 @@ export function WrittenQuestionCard(props: WrittenQuestionCardProps) {
         <ModelText text={q} />
       </p>
       <TextArea
+        ref={closed ? undefined : takeLostFocus}
         data-act={`mc-wq-input-${no}`}
         aria-label={`第 ${no} 题的答案`}
         rows={3}
@@ -79,7 +81,12 @@ export function WrittenQuestionCard(props: WrittenQuestionCardProps) {
             <b className={styles[result.verdict]}>{VERDICT_WORDS[result.verdict]}</b>
             <ModelText text={result.explain || '（老师没写批语）'} />
           </p>
-          <Button size="s" data-act={`mc-wq-redo-${no}`} onClick={single(onAgain)}>
+          <Button
+            ref={result.verdict === 'unjudged' ? takeLostFocus : undefined}
+            size="s"
+            data-act={`mc-wq-redo-${no}`}
+            onClick={single(onAgain)}
+          >
             {WRITTEN_CHECK_TEXTS.resubmit}
           </Button>
         </div>

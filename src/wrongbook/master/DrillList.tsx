@@ -7,6 +7,7 @@ import { Empty } from '../../ui/controls/Empty'
 import { Problem } from '../../ui/controls/Note'
 import { single } from '../../ui/controls/single'
 import { Busy } from '../../ui/controls/Spinner'
+import { takeLostFocus } from '../../ui/layers/useFocusInside'
 import { DRILL_TYPE_LABELS, parseDrillGroups, type DrillItem } from './drill'
 import { WRITE_AGAIN, type MasterPageState } from './MasterStudy'
 import styles from './DrillList.module.css'
@@ -176,6 +177,7 @@ function Exercise({ item, shown, mark, onToggle, onMark }: ExerciseProps) {
           <div className={styles.judge}>
             <b>你对了吗：</b>
             <Button
+              ref={takeLostFocus}
               size="s"
               data-act="wm-q-right"
               aria-pressed={mark === 'right'}
@@ -208,6 +210,7 @@ function Exercise({ item, shown, mark, onToggle, onMark }: ExerciseProps) {
         </div>
       ) : (
         <button
+          ref={takeLostFocus}
           type="button"
           data-act="wm-q-reveal"
           title="先自己在纸上做完，再点开核对"
