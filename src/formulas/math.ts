@@ -133,15 +133,19 @@ function looksLikeFormula(candidate: string): boolean {
   return !/[A-Za-z]{3}/.test(rest)
 }
 
+/** c_t and p_n only lack their vowel, while b_n, v_t and x_k are formulas. */
+const WITHOUT_VOWEL = /^(?:[bcd]_[b-df-hjlp-tw-z]|[f-hjlmpr-tw]_[b-df-hj-np-tw-z])$/
+
 /**
- * "c_t d_g" and "m_th_r" are words with letters to be filled in, T_T is a face. A single letter below another one is a
+ * "c_t 猫" and "m_th_r" are words with letters to be filled in, T_T is a face. Another single letter below one is a
  * formula where its line has anything else of mathematics, or Chinese words, and no English word stands beside it.
  */
 function isWordWithBlank(text: string, start: number, end: number): boolean {
-  const [word, base, index] =
-    /^([A-Za-z]+)_([A-Za-z]+)(?:_[A-Za-z]+)*(?=[,.;:!?]*$)/.exec(text.slice(start, end)) ?? []
+  const [, word, base, index] =
+    /^(?:\(?\d{1,2}[.)])?(([A-Za-z]+)_([A-Za-z]+)(?:_[A-Za-z]+)*)[,.;:!?]*$/.exec(text.slice(start, end)) ?? []
   if (!word || !base || !index) return false
   if (word.length > 3) return /^[A-Za-z]?[a-z_]+$/.test(word)
+  if (WITHOUT_VOWEL.test(word)) return true
   const before = text
     .slice(Math.max(0, start - 60), start)
     .split('\n')
@@ -214,6 +218,8 @@ export function autoWrapLatex(text: string | null | undefined): string {
   const open = text
     .replaceAll('\0', '')
     .replace(CODE_RE, keep)
+    // Around the words that a question is about; a sum may stand between them.
+    .replace(/<\/?u>/g, keep)
     .replace(MATH_SEGMENT_RE, keep)
     .replace(new RegExp(SQUARE_MATH_PATTERN, 'g'), (_, tex: string) => keep(`$$${tex}$$`))
     .replace(new RegExp(String.raw`${ROUND_MATH_PATTERN}(\d?)`, 'g'), (whole, tex: string, digit: string) => {

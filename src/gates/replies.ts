@@ -13,7 +13,7 @@ export interface ReciteReview {
 }
 
 const LABEL =
-  /^[\s#【\d.、-]*(?:(匹配度评价|匹配度|匹配评价)|背诵内容评价|内容评价|背诵评价)(?:[\s】]*[:：]|】|$)\s*/
+  /^[\s#*•【\d.、-]*(?:(匹配度评价|匹配度|匹配评价)|背诵内容评价|内容评价|背诵评价)(?:[\s】]*[:：]|】|$)\s*/
 
 /** What stands before any label counts as the opinion on what was recited. */
 export function parseReciteEvaluation(reply: string): ReciteReview {
