@@ -37,14 +37,14 @@ export const isStruck = ({ before, after }: Signed): boolean =>
 const INLINE =
   /(?<!\*)\*\*(?!\*)(.+?)\*\*|(?<![*\\])\*(?![\s*])([^*\n]*)(?<!\s)\*(?!\*)|(?<!~)~~(?!~)(.+?)(?<!~)~~(?!~)|__([^_\n]+)__|`([^`]+)`/gsu
 
-/** The text without the signs around its bold, slanted and struck words and its code. */
-export const withoutSigns = (text: string): string =>
+/** The text without the signs around its bold, slanted and struck words and its code; `bold` may mark the first ones anew. */
+export const withoutSigns = (text: string, bold = (words: string) => words): string =>
   text.replace(INLINE, (whole: string, strong, emphasis, struck, underscored, code, at: number) => {
     const end = at + whole.length
     const signed = { whole, before: text.slice(Math.max(0, at - 2), at), after: text.slice(end, end + 2) }
-    if (strong) return isStrong(signed) ? strong : whole
+    if (strong) return isStrong(signed) ? bold(strong) : whole
     if (emphasis) return isEmphasis(signed) ? emphasis : whole
     if (struck) return isStruck(signed) ? struck : whole
-    if (underscored) return isUnderscoredStrong(signed) ? underscored : whole
+    if (underscored) return isUnderscoredStrong(signed) ? bold(underscored) : whole
     return code ?? whole
   })

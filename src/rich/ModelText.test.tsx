@@ -11,3 +11,8 @@ it.each([
 ])('%j shows %j', (text, shown) =>
   expect(render(<ModelText text={text} />).container.textContent.replace(/\s/g, ' ')).toBe(shown),
 )
+
+it('keeps the words bold that an exercise asks about', () => {
+  const { container } = render(<ModelText text="小兔子**连忙**跑回家，2**3 是 8" />)
+  expect(Array.from(container.querySelectorAll('strong'), (bold) => bold.textContent)).toEqual(['连忙'])
+})

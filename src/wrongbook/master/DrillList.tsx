@@ -88,7 +88,9 @@ export function DrillList({ state, checked, onChecked, onWrite }: DrillListProps
         <section key={at} data-act="wm-group">
           <h3 className={styles.group}>
             <Badge tone="accent">{level}</Badge>
-            <ModelText text={title} />
+            <span>
+              <ModelText text={title} />
+            </span>
           </h3>
           <ol className={styles.items}>
             {items.map((item, i) => {
