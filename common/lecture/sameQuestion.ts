@@ -1,4 +1,5 @@
 import type { WrongItem } from '../records/study'
+import { withoutUnderlines } from '../text/underlined'
 import { ENOUGH_EXPECTED, pairUp, traitsOf, type Told } from './samePage'
 
 /** Tells which questions of two checks are the same one, so that what the pupil wrote about it moves on. */
@@ -11,7 +12,7 @@ const photoOf = ({ photos }: Asked): string => photos?.at(-1) ?? ''
 const toldOf = <T extends Asked>(of: T): Told & { of: T } => ({
   of,
   label: of.question,
-  asked: of.asked ?? '',
+  asked: withoutUnderlines(of.asked ?? ''),
   way: '',
   right: of.right ?? '',
   written: of.studentAnswer ?? '',

@@ -62,6 +62,10 @@ test.each([
     '你的作答：1。可能的原因：解题思路正确，最后一步计算失误。判定方法也记混了。',
     { reason: '解题思路正确，最后一步计算失误。判定方法也记混了。' },
   ],
+  [
+    '<p>这道题在问什么：写出加点词的近义词：妈妈<u>立刻</u>赶到学校。</p><p>你的作答：<u>马上</u></p>',
+    { asked: '写出加点词的近义词：妈妈<u>立刻</u>赶到学校。', studentAnswer: '马上' },
+  ],
   ['这题该从哪里入手：画图', { reason: '画图', knowledgePoint: '' }],
 ])('%s', (body, members) => {
   expect(wrong(body)).toMatchObject(members)

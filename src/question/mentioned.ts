@@ -1,5 +1,6 @@
 /** Finds on a paper what a pupil speaks of. */
 import { isPart, LEVEL, questionPath } from '../../common/lecture/questionNumber'
+import { literal } from '../../common/text/literal'
 import { findQuestion } from './find'
 import type { Place } from './paper/numbers'
 import { readPaper, titleOf, type Paper } from './paper/paper'
@@ -101,7 +102,9 @@ function markedIn(sheet: Sheet, text: string): readonly Piece[] {
     .split('\n')
     .map((line) => line.trim())
   const longest = lines.sort((a, b) => b.length - a.length)[0]!
-  const start = longest.length < MARKED ? -1 : sheet.content.indexOf(longest)
+  // The page shows no tags around underlined words.
+  const shown = new RegExp(Array.from(longest, literal).join('(?:</?u>)?'))
+  const start = longest.length < MARKED ? -1 : sheet.content.search(shown)
   const around = (unit: Unit) =>
     sheet[unit].filter((piece) => isWithin({ start, end: start }, piece)).slice(-1)
   return (

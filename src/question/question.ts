@@ -9,6 +9,7 @@ import type { WrongItem } from '../../common/records/study'
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
 import { numeralValue } from '../../common/text/numerals'
 import { replaceClosed } from '../../common/text/markup'
+import { withoutUnderlines } from '../../common/text/underlined'
 import { autoWrapLatex, splitMath } from '../formulas/math'
 import { readPaper, titleOf, type Paper } from './paper/paper'
 import { findQuestion, isNamed } from './find'
@@ -102,7 +103,7 @@ function findIn(content: string | null | undefined, label: string, asked: string
   const pages = (content ?? '').indexOf(FIRST_PAGE)
   for (const text of pages < 0 ? [content] : [content!.slice(pages), content]) {
     const paper = paperOf(text)
-    const found = findQuestion(paper, questionPath(label), asked)
+    const found = findQuestion(paper, questionPath(label), withoutUnderlines(asked))
     if (found) return { paper, found }
   }
   return undefined
@@ -111,6 +112,12 @@ function findIn(content: string | null | undefined, label: string, asked: string
 /** How many signs a formula shows, about: its commands and braces are not seen. */
 const shownLength = (formula: string) =>
   formula.replace(/\\[A-Za-z]+/g, '·').replace(/[{}^_\s\\]/g, '').length
+
+/** The tags around a word are whole also where a text was cut within them. */
+function withWholeTags(cut: string): string {
+  const text = cut.replace(/<\/?u?$/, '')
+  return text.lastIndexOf('<u>') > text.lastIndexOf('</u>') ? `${text}</u>` : text
+}
 
 /** The beginning, as long as the pupil reads it; a formula is never cut, or its source would be shown. */
 function shortened(text: string, longest = STEM_MAX_CHARS): string {
@@ -123,7 +130,7 @@ function shortened(text: string, longest = STEM_MAX_CHARS): string {
     // One that opens the question is all there is to show.
     if (length > left && (end || !math)) {
       const start = whole.slice(0, end) + characters.slice(0, left).join('')
-      return `${start.trimEnd()}…`
+      return `${withWholeTags(start.trimEnd())}…`
     }
     left -= length
     end += part.length + (math ? (display ? 4 : 2) : 0)

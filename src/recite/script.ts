@@ -3,6 +3,7 @@ import { withoutPageNotes } from '../../common/assignment/pageNotes'
 import { withoutTasks } from '../../common/assignment/taskLines'
 import type { ReciteParagraph, ReciteScript } from '../../common/records/assignment'
 import { fnv1a } from '../../common/text/fnv1a'
+import { withoutUnderlines } from '../../common/text/underlined'
 import { withoutMarkup } from '../assignment/homeworkLines'
 import { normalizeReciteText, type Span } from './clauses'
 import { reciteHintSpans } from './hints'
@@ -20,7 +21,7 @@ const PAGE_LABEL_RE = /^【第 \d+ 页】\n/gm
 
 /** All that a homework holds, also where it only says what to learn. */
 export const givenText = (content: string): string =>
-  normalizeReciteText(withoutMarkup(withoutPageNotes(content).replace(PAGE_LABEL_RE, '')))
+  normalizeReciteText(withoutUnderlines(withoutMarkup(withoutPageNotes(content).replace(PAGE_LABEL_RE, ''))))
 const textOf = (content: string): string => withoutTasks(givenText(content))
 
 /** A model is asked about so many stretches at most, and answers as many words for each. */

@@ -4,6 +4,7 @@
  */
 import type { Break, List, Nodes, Parent, PhrasingContent, Root, Table, Text } from 'mdast'
 import { isAddress } from '../../common/text/markup'
+import { UNDERLINED } from '../../common/text/underlined'
 import { MARKS } from './markdownMath'
 import { isEmphasis, isStrong, isStruck, isUnderscoredStrong } from '../../common/text/signs'
 
@@ -83,6 +84,15 @@ const withBreaks = (text: Text): PhrasingContent[] =>
     .split(BREAK)
     .flatMap((value, at) => [...(at ? [{ type: 'break' } satisfies Break] : []), { ...text, value }])
 
+/** A model repeats the words of a question with their tags. */
+const withLines = (node: PhrasingContent): PhrasingContent[] =>
+  node.type !== 'text'
+    ? [node]
+    : node.value.split(UNDERLINED).map((value, at) => {
+        const words = { ...node, value }
+        return at % 2 ? { type: 'emphasis', data: { hName: 'u' }, children: [words] } : words
+      })
+
 const fixed = (blanks: string) => blanks.replaceAll('\t', '    ').replaceAll(' ', '\u00a0')
 
 /** Lines of a paragraph keep the blanks that they begin with: columns of numbers, the lines of a program. */
@@ -102,7 +112,7 @@ function keepIndents({ children, position }: Parent, source: string): void {
 function visit(parent: Parent, source: string, inCell: boolean): void {
   const children = parent.children as Nodes[]
   parent.children = children.flatMap((node): Nodes[] => {
-    if (node.type === 'text') return inCell ? withBreaks(node) : [node]
+    if (node.type === 'text') return (inCell ? withBreaks(node) : [node]).flatMap(withLines)
     if (!('children' in node)) return [node]
     if (node.type === 'list' && node.ordered) keepNumbers(node, source)
     if (node.type === 'table') keepCells(node)

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import type { WrongItem } from '../../common/records/study'
+import { withoutUnderlines } from '../../common/text/underlined'
 import { splitReasonSections } from '../assignment/reasonSections'
 import { MathText } from '../rich/MathText'
 import { PrintedText } from '../rich/PrintedText'
@@ -38,7 +39,7 @@ export function WrongItemCard({ actions, prefix, side, ...shown }: WrongItemCard
           {state === 'mastered' && <Badge tone="right">已掌握，非常棒！</Badge>}
           {state === 'ignored' && <Badge data-act={`${prefix}-ignored-badge`}>已忽略</Badge>}
         </header>
-        <p data-act={`${part}-text`} title={stem} className={styles.stem}>
+        <p data-act={`${part}-text`} title={withoutUnderlines(stem)} className={styles.stem}>
           {stem ? <PrintedText text={stem} /> : '题干没记下来'}
         </p>
         {prefix === 'weak' ? <BoardFacts item={item} /> : <BookFacts item={item} />}

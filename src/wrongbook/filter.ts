@@ -1,5 +1,6 @@
 /** Which wrong items the book shows. */
 import { searchable } from '../../common/text/searchable'
+import { withoutUnderlines } from '../../common/text/underlined'
 import type { WrongItem, WrongState } from '../../common/records/study'
 import { dayInRange } from '../../common/time/days'
 import { subjectOf } from '../assignment/wrongStats'
@@ -31,9 +32,13 @@ export function filterWrongItems(
 ): WrongItem[] {
   const wanted = searchable(query.trim())
   const says = (item: WrongItem) =>
-    [item.question, item.questionText, item.knowledgePoint, item.reason, stemOf(item)].some((text) =>
-      searchable(text ?? '').includes(wanted),
-    )
+    [
+      item.question,
+      item.questionText,
+      item.knowledgePoint,
+      item.reason,
+      withoutUnderlines(stemOf(item)),
+    ].some((text) => searchable(text ?? '').includes(wanted))
   return items
     .filter(
       (item) =>

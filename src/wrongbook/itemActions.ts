@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { createStore, useStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem, WrongState } from '../../common/records/study'
+import { withoutUnderlines } from '../../common/text/underlined'
 import { isDeleted } from '../assignment/actions'
 import { bookTitle } from '../assignment/bookTitle'
 import { wholeQuestion } from '../question/question'
@@ -72,7 +73,8 @@ function actionsWith(ask: Ask, setProblem: (problem: string) => void): WrongItem
         ...windowOf(shown),
         onPass: () => void changeCurrent(shown.item, (now) => setWrongState(now, 'mastered')),
       }),
-    explain: ({ item, stem, heading }) =>
+    explain: ({ item, stem: printed, heading }) => {
+      const stem = withoutUnderlines(printed)
       openCauseGraph({
         // The graph shows this as the question, and not the heading of the report.
         item: { ...item, questionText: stem || item.questionText },
@@ -84,7 +86,8 @@ function actionsWith(ask: Ask, setProblem: (problem: string) => void): WrongItem
             ask(now, text, focus)
             return why
           }),
-      }),
+      })
+    },
   }
 }
 

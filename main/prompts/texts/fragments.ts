@@ -85,6 +85,7 @@ export const TRANSCRIBE_PLAIN_HINT = String.raw`
 - 命令一个字符都不能少。反斜杠不能丢：写 $\overrightarrow{e_1}$，不写 overrightarrow{e_1}；根号的花括号不能丢：写 $\sqrt{37}$，不写 \sqrt 37 或 \sqrt(37)。常用命令：\frac、\sqrt、\angle、\overrightarrow、\overline、\bar、\vec、\leq、\geq、\neq、\times、\div、\pm、\cdot、\infty、\sum、\int、\triangle、\parallel、\perp，以及 \alpha、\beta、\theta、\pi 等希腊字母。
 - 上下标直接写：$x^{2}$、$a_{n+1}$。式子里的汉字用 \text{} 包起来：$\text{甲}+\text{乙}=3$。
 - 式子以外的内容（题干、选项、注释、要求）都是普通文字；绝不把整句话包进美元符号，公式环境里排不了中文。
+- 题目里印着加点或划线的字词，前后写上 <u> 和 </u>，例如：妈妈<u>立刻</u>赶到学校。
 - 填空题的空照原样写成连续下划线「____」；空里写着的答案另用括号写出来；绝不用 \underline{...}。
 - 化学式、单位和简单的比较用普通字符更清楚，就保留普通字符（H₂O、pH=7、3:1、45÷9），不要为了统一硬改成 LaTeX。`
 

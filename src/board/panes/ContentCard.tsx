@@ -5,6 +5,7 @@ import { isOwnText, textMark } from '../../../common/assignment/ownText'
 import { rewritesContent } from '../../../common/assignment/plan'
 import type { Assignment } from '../../../common/records/assignment'
 import { withoutEscapes } from '../../../common/text/escapes'
+import { withoutUnderlines } from '../../../common/text/underlined'
 import { stampAfter } from '../../../common/time/stampAfter'
 import { readAssignment } from '../../assignment/stored'
 import { useJobs } from '../../window/jobs'
@@ -34,6 +35,7 @@ import { Spinner } from '../../ui/controls/Spinner'
 import { TextArea } from '../../ui/controls/TextArea'
 import { isKnowledgeOutdated } from '../shown'
 import { setDraft, useDrafts } from './contentDrafts'
+import { fromField, hasMarkedWords, inField } from './markedWords'
 import styles from './ContentCard.module.css'
 
 const EDIT = '编辑'
@@ -73,7 +75,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
   const { id, type, content = '', images } = assignment
   const streamed = useContentStream(id)
   const draft = useDrafts((drafts) => drafts[id])
-  const written = draft?.text ?? content
+  const written = draft?.text ?? inField(content)
   const [saving, setSaving] = useState(false)
   const editing = draft !== undefined
   const reading = useWorkOn(assignment, 'content')
@@ -96,7 +98,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
       const stored =
         (await mayReplace(id, draft.from)) &&
         (await applyAssignmentPatch(id, {
-          content: draft.text.replace(/\r\n?/g, '\n'),
+          content: fromField(draft.text, draft.from).replace(/\r\n?/g, '\n'),
           contentEditedAt: stampAfter(assignment.board?.generatedAt),
         }))
       if (stored) setDraft(id, undefined)
@@ -115,7 +117,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
           {recognising
             ? '识别中…'
             : text
-              ? `${questions ? `${questions} 道题 · ` : ''}${text.length} 字`
+              ? `${questions ? `${questions} 道题 · ` : ''}${withoutUnderlines(text).length} 字`
               : '还没有内容'}
         </span>
         {editing ? (
@@ -186,6 +188,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
           />
           <p data-act="content-edit-tip" className={styles.status}>
             保存后<b>不会</b>自动重跑知识大纲。背诵作业按<b>空行</b>分段，一段一段背。
+            {hasMarkedWords(draft.from) && '〖〗里是题目加了点或画了线的字词。'}
           </p>
         </>
       ) : text && (!recognising || lines.some(({ kind }) => kind !== 'page')) ? (

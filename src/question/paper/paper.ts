@@ -1,5 +1,6 @@
 /** The transcribed homework and what its places say. */
 import { isPart } from '../../../common/lecture/questionNumber'
+import { withoutUnderlines } from '../../../common/text/underlined'
 import { withoutFurniture } from './furniture'
 import type { Place } from './numbers'
 import { questionTree } from './tree'
@@ -26,13 +27,13 @@ export function readPaper(content: string): Paper {
 
 /** The first line of a place. */
 export const titleOf = ({ printed }: Paper, { text, end }: Place): string =>
-  printed.slice(text, Math.min(end, text + 200)).split('\n', 1)[0]!
+  withoutUnderlines(printed.slice(text, Math.min(end, text + 200)).split('\n', 1)[0]!)
 
 /** So much of a question is compared with the report, which speaks of how it begins. */
 const COMPARED = 1500
 
 export const textOf = ({ printed }: Paper, { text, end }: Place): string =>
-  printed.slice(text, Math.min(end, text + COMPARED)).replaceAll(WRITTEN, ' ')
+  withoutUnderlines(printed.slice(text, Math.min(end, text + COMPARED))).replaceAll(WRITTEN, ' ')
 
 /** The question around a place, without the parts of the paper. */
 export function outermost(place: Place): Place {

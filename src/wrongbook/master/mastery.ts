@@ -1,5 +1,6 @@
 /** The three stored pages about a wrong item, and for which question they hold. */
 import type { WrongItem, WrongMastery } from '../../../common/records/study'
+import { withoutUnderlines } from '../../../common/text/underlined'
 import { autoWrapLatex } from '../../formulas/math'
 import { isWholeQuestion, wrongItemStem } from '../../question/question'
 
@@ -25,7 +26,7 @@ export function questionHash(item: WrongItem, stem: string): string {
   const { question, photos = [] } = item.first ?? item
   const withoutHomework = (asked = '') => wrongItemStem({ ...item, asked }, '')
   const isReports = !withoutHomework() && stem === withoutHomework(item.asked)
-  return wrongStemHash(question, isReports ? photos.join('\n') : stem)
+  return wrongStemHash(question, isReports ? photos.join('\n') : withoutUnderlines(stem))
 }
 
 /** The stored pages of an item, if they are about this question. */
