@@ -188,7 +188,7 @@ export function ContentCard({ assignment }: { assignment: Assignment }) {
           />
           <p data-act="content-edit-tip" className={styles.status}>
             保存后<b>不会</b>自动重跑知识大纲。背诵作业按<b>空行</b>分段，一段一段背。
-            {hasMarkedWords(draft.from) && '〖〗里是题目加了点或画了线的字词。'}
+            {hasMarkedWords(draft.from) && '〖　〗里是题目加了点或画了线的字词。'}
           </p>
         </>
       ) : text && (!recognising || lines.some(({ kind }) => kind !== 'page')) ? (
