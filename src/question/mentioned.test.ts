@@ -120,3 +120,8 @@ it.each([
 ])('a report means it by the heading %s: %s', (heading, isMeant) =>
   expect(mentionedIn(ANEW, ['填空题第3题怎么做']).isMeant(heading)).toBe(isMeant),
 )
+
+it('finds a line that the pupil marked on the page, which shows no tags around underlined words', () => {
+  const { names } = mentionedIn('1. 略\n2. 妈妈<u>立刻</u>赶到学校。', ['帮我讲讲「妈妈立刻赶到学校」'])
+  expect(names).toEqual(['第 2 题'])
+})

@@ -119,6 +119,14 @@ test('a heading that only names the item of the report is no question', () => {
   expect(wrongItemStem(item, '')).toBe('求 2 的平方')
 })
 
+test('the word that a question is about stays underlined, also where the text is cut', () => {
+  const item = { question: '第2题', questionText: '第2题', asked: '写出「立刻」的近义词：妈妈立刻赶到学校' }
+  const stem = (text: string) => wrongItemStem(item, `1. 略\n2. ${text}\n3. 略`)
+  expect(stem('妈妈<u>立刻</u>赶到学校。')).toBe('妈妈<u>立刻</u>赶到学校。')
+  for (const before of [115, 117, 118, 121])
+    expect(stem(`${'妈'.repeat(before)}<u>立刻</u>赶到学校。`)).toMatch(/^妈+(?:<u>立?刻?<\/u>)?…$/)
+})
+
 test('a long question is cut by what is seen of it, and never within a formula', () => {
   const fraction = String.raw`$\frac{\sqrt{12}}{\overline{AB}}$`
   const stem = (text: string) => wrongItemStem({ question: '第3题', questionText: text }, '')
