@@ -142,7 +142,8 @@ const WITHOUT_VOWEL = /^(?:[bcd]_[b-df-hjlp-tw-z]|[f-hjlmpr-tw]_[b-df-hj-np-tw-z
  */
 function isWordWithBlank(text: string, start: number, end: number): boolean {
   const [, word, base, index] =
-    /^(?:\(?\d{1,2}[.)])?(([A-Za-z]+)_([A-Za-z]+)(?:_[A-Za-z]+)*)[,.;:!?]*$/.exec(text.slice(start, end)) ?? []
+    /^(?:\(?\d{1,2}[.)])?(([A-Za-z]+)_([A-Za-z]+)(?:_[A-Za-z]+)*)[,.;:!?]*$/.exec(text.slice(start, end)) ??
+    []
   if (!word || !base || !index) return false
   if (word.length > 3) return /^[A-Za-z]?[a-z_]+$/.test(word)
   if (WITHOUT_VOWEL.test(word)) return true
