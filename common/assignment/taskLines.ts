@@ -101,8 +101,8 @@ const POINT =
   /^\s*(?:[(（]?\d{1,2}\s?[.．、)）\uFE0F]|[①-⑳◎○●]|\p{Extended_Pictographic}|[一二三四五六七八九]、)/u
 
 /**
- * The text without the lines above and below it that ask for something, or nothing where there is no text. What only
- * may be homework stays: a pupil can cut it away, but doesn't miss a line of his speech that isn't there.
+ * The text without the lines above and below it that ask for something, or nothing where there is no text. What may be
+ * its title or a verse stays: a pupil can cut it away, but doesn't miss a line of his speech that isn't there.
  */
 export function withoutTasks(text: string): string {
   const lines = text.split('\n').map((line, at, all) => read(line, all.length > 1 ? at : undefined))
