@@ -20,8 +20,8 @@ const ASKING = ['recite', 'copy', 'asks']
 /** An English word takes the room of two characters. */
 const count = (text: string) => text.replace(/[a-z']+/gi, '一一').match(/\p{L}/gu)?.length ?? 0
 
-/** read, copy */
-const IN_ENGLISH = /^[\d.\s]*[a-z][a-z ]*$/
+/** read, listen, copy */
+const IN_ENGLISH = /^[\d.\s]*[a-z][a-z ,]*$/
 
 /** 春天、花朵、小鸟 and 背 肩 胸 腰, but not 背课文、练字、口算. */
 function areWords(row: string): boolean {
@@ -63,10 +63,12 @@ const ENDED = /[。！？…”.!?]\s*$/
 function read(line: string, at?: number): Line {
   const isRow = WORD_ROW.test(line.trim())
   const [label = ''] = line.split(/[:：\s]/, 1)
+  // 生字：诗 村 童
+  const isDictated = /[字词抄]|听写/.test(label) && areWords(line.slice(label.length))
   const isLearnt =
     /[，,]\s*$|[=＝]|——/.test(line) ||
     (isRow && !/[背抄默]/.test(line)) ||
-    (/[字词抄]|听写/.test(label) && areWords(line.slice(label.length))) ||
+    isDictated ||
     (!!at && (isWordEntry(line) || IN_ENGLISH.test(line) || (isRow && areWords(line))))
   // ‹背诵 床前明月光 疑是地上霜› has its text behind a label too.
   const text = withoutTitles(line).replace(/(?<=\p{Script=Han})\s+/gu, '：')
@@ -90,7 +92,7 @@ function read(line: string, at?: number): Line {
     isTask,
     asks: isTask && ((!!asking && isSure) || OF_SUBJECT.test(line)),
     isRemark: isTask && said > 0 && !isEnded,
-    isWhole: isEnded || isRow,
+    isWhole: isEnded || isRow || isDictated,
   }
 }
 
