@@ -42,13 +42,15 @@ const cleanLine = (line: string): string =>
     // 咏 柳, as schoolbooks print it
     .replace(/^(\p{Script=Han}) (\p{Script=Han})$/u, '$1$2')
 
-const PAGE_MARK = /^(?:第?\s*\d+\s*页?|\d+\s*\/\s*\d+|[\d\s.,，、-]+)$/
+/** Stands above a text that was copied from a book or read from a photo: 第12页, P36, 【第 1 页】. */
+export const isPageMark = (line: string): boolean =>
+  /^(?:【?第?\s*[\d一二三四五六七八九十]+\s*页】?|\d+|p\s?\d+|\d+\s*\/\s*\d+|[\d\s.,，、-]+)$/i.test(line)
 
 function looksLikeTitle(line: string, longest: number): boolean {
   const { length } = Array.from(line)
   // 《春》 and 《雪》 are titles of one character.
   const isLong = length >= 2 || /^(?![一二三四五六七八九十上中下])\p{Script=Han}$/u.test(line)
-  return isLong && length <= longest && !PAGE_MARK.test(line) && !/[。！？；;!?]$|[，、]/.test(line)
+  return isLong && length <= longest && !isPageMark(line) && !/[。！？；;!?]$|[，、]/.test(line)
 }
 
 /** Stands above titles, as ‹第3课›, ‹古诗三首› and ‹全文如下› do. */
@@ -74,18 +76,23 @@ const isAuthorLine = (line: string): boolean =>
     line.trim(),
   )
 
+/** Stands behind the tune of a poem and is no author: 念奴娇 赤壁怀古, 清平乐 村居. No author has such a long name. */
+const SECOND_NAME =
+  /^(?:其.|雪|村居|秋思|咏梅|长沙|长征|元夕|采薇|蒹葭|关雎|娄山关|大柏地|(?!纳兰性德|.[代朝]|北宋|南宋)\p{Script=Han}{4,})$/u
+
 /** 枫桥夜泊 张继, 春望（唐·杜甫）, but not 古诗 静夜思. */
 function withoutAuthor(line: string): string {
-  const [title] = line.split(
+  const [title, behind = ''] = line.split(
     /(?<=[\p{Script=Han}）)]) [^\p{L}\d]*(?=\p{Script=Han})|[（(](?=\p{Script=Han}{1,2}[·・])/u,
   )
-  return title && !HEADING.test(title) ? title : line
+  if (!title || HEADING.test(title)) return line
+  return SECOND_NAME.test(behind) ? `${title} ${behind}` : title
 }
 
 const BOOK = /《([^》\n]{1,30})》/
 
 function guessTitle(text: string, english: boolean): string {
-  const lines = text.split('\n').filter((line) => line.trim())
+  const lines = text.split('\n').filter((line) => line.trim() && !isPageMark(line.trim()))
   const longest = longestTitle(english)
   // 老师们、同学们： begins a speech.
   const isTitle = (line: string, at: number) =>

@@ -35,18 +35,20 @@ export function reciteLineKinds(text: string): LineKind[] {
   if (![author, ...rest].some(isText)) return kinds
   kinds[title.at] = 'title'
   if (isAuthor(author) && !isEntry(author, rest[0])) kinds[author.at] = 'author'
-  // Behind an empty line another poem may begin, which only its author tells from a verse.
+  // Below 古诗二首 or a first poem another one may begin, which only its author tells from a verse.
+  const areMany = /[诗词]\S{0,2}首$/.test(title.line)
   written.forEach((line, i) => {
     const next = written[i + 1]
-    if (i < 2 || !next || kinds[line.at - 1] !== 'blank') return
-    if (!isTitle(line) || !isAuthor(next) || !DYNASTY_MARK_RE.test(next.line)) return
+    if (i < 1 || !next || !written[i + 2] || !isTitle(line) || !isAuthor(next)) return
+    if (!DYNASTY_MARK_RE.test(next.line) && !(areMany && next.length <= 3)) return
     kinds[line.at] = 'title'
     kinds[next.at] = 'author'
   })
   return kinds
 }
 
-const DYNASTY_MARK_RE = new RegExp(`^[〔［（([]\\s?(?:${DYNASTY_RE.source})代?\\s?[〕］）)\\]]`)
+/** [清]高鼎, 清·高鼎, 清 高鼎 */
+const DYNASTY_MARK_RE = new RegExp(`^[〔［（([]?\\s?(?:${DYNASTY_RE.source})代?\\s?[〕］）)\\]·・\\s]`)
 
 /** Words in capitals, as in Twinkle, Twinkle, Little Star. */
 const ENGLISH_TITLE_RE =

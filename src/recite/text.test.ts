@@ -71,6 +71,12 @@ test.each([
   ['题目：山行\n作者：杜牧（唐代）\n远上寒山石径斜，', 'title author body'],
   ['春日\n宋代：朱熹\n胜日寻芳泗水滨，', 'title author body'],
   ['1.元日\n[宋]王安石\n爆竹声中\n\n2.清明\n[唐]杜牧\n清明时节', 'title author body blank title author body'],
+  [
+    '古诗二首\n村居\n[清]高鼎\n草长莺飞，\n咏柳\n唐·贺知章\n碧玉妆成',
+    'title title author body title author body',
+  ],
+  ['古诗二首\n村居\n高鼎\n草长莺飞二月天，', 'title title author body'],
+  ['静夜思\n床前明月光，\n疑是地上霜\n（唐）李白', 'title body body body'],
   ['乡愁\n余光中\n小时候\n\n长大后\n明天在这头', 'title author body blank body body'],
   ['Twinkle, Twinkle, Little Star\nTwinkle, twinkle, little star,', 'title body'],
   ['school n. 学校\nlook after 照顾\nbeautiful 美丽的', 'body body body'],

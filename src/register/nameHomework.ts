@@ -8,7 +8,8 @@ import type { AssignTypeEntry } from '../../common/records/assignment'
 import { cutToWidth } from '../../common/text/cut'
 import { lexicon } from '../../common/text/lexicon'
 import { isWordEntry, WORD_ROW } from '../../common/text/wordEntry'
-import { guessReciteSubjectTitle } from '../assignment/reciteTitle'
+import { guessReciteSubjectTitle, isPageMark } from '../assignment/reciteTitle'
+import { reciteLineKinds } from '../recite/lines'
 
 interface HomeworkName {
   subject: string
@@ -34,7 +35,8 @@ lead     请 麻烦 督促 记得 别忘了 认真 按时 继续 务必 需要 �
 lead     要 还要 也要 要去 得 还得 我想 想要 让 叫 先 再 就 我有 嗯 啊 呃 哦 那个 就是 对了 是 要求 好的 收到 内容 如下 帮我 帮 登记 记一下 一下
 lead     的话 课上 课要 课老师 课学习 课布置 课布置了
 person   我 我们 我妈 我爸 他 她 妈妈 爸爸 家长 老师 同学 孩子 孩子们 宝贝
--        现在完成时 现在进行时 现在时 我的 我们的 妈妈的 爸爸的 老师的 我想对 我想象 要的 要点 得数 先秦 先生 再别 再见 前# 前面 前后 前鼻 前滚
+-        现在完成时 现在进行时 现在时 我的 我们的 妈妈的 爸爸的 老师的 我想对 我想象 要的 要点 得数 先秦 先生 再别 再见
+-        前# 前面 前后 前鼻 前滚 前置 前测 前半
 -        任务单 周末小 周末卷 周末练 每日一 周#卷 周#练
 `)
 
@@ -202,12 +204,21 @@ function isText(text: string): boolean {
   if (withoutTasks(text) !== text) return false
   if (versesIn(text) >= 0) return !codesInWords(text).some((code) => code === 'copy' || code === 'recite')
   const [title = '', ...body] = text.split(/\s*\n\s*/)
-  if ([title, ...body].some(isTaskTitle)) return false
+  // Exercises stand below the number of their page too, but have numbers. 作文：难忘的一件事 is an order.
+  const isPage = isPageMark(title) && !/\d/.test(body.join(''))
+  if ([isPage ? '' : title.replace(/[:：].*/, ''), ...body].some(isTaskTitle)) return false
   if (!/\p{Script=Han}/u.test(text)) return /[a-z][.!?]/i.test(text) && !ENGLISH_TASK.test(text)
   const below = body.join('')
   const isLong = (below.match(/\p{Script=Han}/gu)?.length ?? 0) > 20
   const isSentence = /\p{Script=Han}[，。！；]/u.test(below) && homeworkWords(below).length === 0
   return /^(?![（(])[^。！？]{0,15}[^。！？：]$/.test(title) && (isLong || isSentence)
+}
+
+/** What stands below 朗读课文三遍 or 预习古诗, with or without a title of its own. */
+function textToRead(text: string): string {
+  const [order = ''] = text.split('\n', 1)
+  const below = text.slice(order.length).trim()
+  return /预习|[朗跟熟]读|读课文|读.{1,2}遍/.test(order) && isText(`A\n${below}`) ? below : ''
 }
 
 /** 春天 花朵 小鸟, but not 背古诗、练字、口算. */
@@ -258,8 +269,9 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const found = withoutTasks(text)
   // 家长签字 below a text says nothing of it.
   const whole = codeInWords(text.replace(found, '')) ? text : found
-  const isLearnt = isText(whole) || isWordList(whole)
-  const below = !isLearnt && found !== text && found.includes('\n') ? found : ''
+  const read = textToRead(whole)
+  const isLearnt = !read && (isText(whole) || isWordList(whole))
+  const below = read || (!isLearnt && found !== text && found.includes('\n') ? found : '')
   const task = taskIn(text.replace(below, ''), subjects)
   const line = [task.text, ...task.rest].join('，')
   // What he learns by heart may be called 五四运动的意义, also where nothing stands below it; 练习册第5页 is other work.
@@ -277,11 +289,14 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
     (isLearnt ? ofCode('recite') : typeOf(`${line} ${task.subject ?? ''}`, types))
   const isRecited = codeOfTypeId(type) === 'recite'
   // 每个抄四遍 is about what stands below it.
-  const copied = /copy|recite/.test(codeOfTypeId(type)) ? below : ''
+  const copied = read || (/copy|recite/.test(codeOfTypeId(type)) ? below : '')
   const name = titleOf(task)
-  // 背诵春望 names verses that stand below it without a title, and 背诵第三单元词语 a list.
-  const hasTitle = /^[^\s，。！？；,.!?;]{0,15}[^\s，。！？；：,.!?;:]\n/.test(below) && versesIn(below) !== 0
-  const isNamed = !hasTitle && (!PART.test(name.replace(LEARN, '')) || !/[，。！？：,.]/.test(below))
+  // 背诵春望 names verses that stand below it without a title, and 背诵第三单元词语 a list: 秋高气爽 天高云淡.
+  const isTitled = reciteLineKinds(below)[0] === 'title' && !/^.*[ \u3000]\p{Script=Han}/u.test(below)
+  const hasTitle = isTitled && versesIn(below) !== 0
+  const isNamed =
+    task.text.includes('《') ||
+    (!hasTitle && (!PART.test(name.replace(LEARN, '')) || !/[，。！？：,.]/.test(below)))
   const body = isLearnt ? whole : isRecited && !isNamed ? below : ''
   const guess = guessReciteSubjectTitle(body)
   const above = task.subject ?? said?.subject
@@ -305,8 +320,8 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
 
 /** Words that hardly stand in the homework of another subject. */
 const sure = lexicon(`
-数学        口算 笔算 心算 估算 我会算 简算 巧算 速算 计算 竖式 横式 脱式 列式 算式 算理 混合运算 简便运算 运算律 四则运算
-数学        应用题 数量关系 解决问题 问题解决 数学广角 做一做 找规律 24点 数独 数一数 量一量 一题多解 练习一 练习二 练习三
+数学        口算 笔算 心算 估算 我会算 简算 巧算 速算 计算 竖式 横式 脱式 列式 算式 算理 混合运算 简便运算 运算律 运算定律 四则运算
+数学        公式 应用题 数量关系 解决问题 问题解决 数学广角 做一做 找规律 24点 数独 数一数 量一量 一题多解 练习一 练习二 练习三
 数学        练习四 练习五 练习六 练习七 练习八 练习九 练习十
 -           练习一课 练习一下 练习一遍 练习一首 练习一小时 练习一会 练习二十分 练习三十分 练习十分 练习十五分
 数学        加法 减法 乘法 除法 加减 乘除 连加 连减 连乘 连除 乘加 乘减 加几 减几 进位 退位 凑十 破十 口诀 除以 除数
@@ -409,8 +424,13 @@ const SCIENCES = /数学|物理|化学|生物|地理/
 /** A story may be about seeds, wars or songs, but hardly be called 《分数的初步认识》. */
 const scienceIn = (title: string) => sure(title).find(({ kind }) => SCIENCES.test(kind))?.kind
 
-const surely = (task: string) =>
-  sure(task.replace(TITLE, '《》'))[0]?.kind ?? scienceIn(task.match(TITLE)?.join('') ?? '')
+/** 作文：我学会了游泳 is about sport, but no homework of it; 观察日记：豆芽的生长 is science. */
+const TOPIC_OF = /(作文|^日记|写日记|篇日记|周记|练笔)[:：].*/
+
+function surely(given: string): string | undefined {
+  const task = given.replace(TOPIC_OF, '$1')
+  return sure(task.replace(TITLE, '《》'))[0]?.kind ?? scienceIn(task.match(TITLE)?.join('') ?? '')
+}
 
 /** The subject that a homework's own words tell; undefined when they could be of any. */
 const subjectByWords = (task: string): string | undefined =>
