@@ -221,6 +221,7 @@ test.each([
   ['背乘法口诀\n一一得一\n一二得二 二二得四', '数学 | recite | 乘法口诀'],
   ['背诵《江雪》\n作者：柳宗元\n千山鸟飞绝，万径人踪灭。', '语文 | recite | 江雪'],
   ['背诵第6课《秋天》\n天那么高，那么蓝。\n蓝天上飘着几朵白云。', '语文 | recite | 秋天'],
+  ['背诵第9课《古诗三首》\n山行\n杜牧\n远上寒山石径斜，白云生处有人家。', '语文 | recite | 山行'],
   ['第45页\n竹石\n郑燮\n咬定青山不放松，立根原在破岩中。', '语文 | recite | 竹石'],
   ['第45页\n小明有15个苹果，吃了3个，还剩几个？', '- | paper | 第45页'],
   // Somebody reads or prepares the text below the order.
@@ -236,7 +237,8 @@ test.each([
   ['作文：我学会了游泳', '语文 | essay | 作文：我学会了游泳'],
   ['语文阅读30分钟', '语文 | reading | 语文阅读30分钟'],
   ['完形填空和阅读各两篇', '英语 | paper | 完形填空和阅读各两篇'],
-  ['前置学习单', '- | paper | 前置学习单'],
+  ['语文前置学习单', '语文 | paper | 语文前置学习单'],
+  ['前言背诵', '语文 | recite | 前言背诵'],
   // Questions about a text are answered on paper.
   ['课外阅读第41页，回答问题', '语文 | paper | 课外阅读第41页'],
   // A text that is written out is there to be learnt.

@@ -36,7 +36,7 @@ lead     要 还要 也要 要去 得 还得 我想 想要 让 叫 先 再 就 �
 lead     的话 课上 课要 课老师 课学习 课布置 课布置了
 person   我 我们 我妈 我爸 他 她 妈妈 爸爸 家长 老师 同学 孩子 孩子们 宝贝
 -        现在完成时 现在进行时 现在时 我的 我们的 妈妈的 爸爸的 老师的 我想对 我想象 要的 要点 得数 先秦 先生 再别 再见
--        前# 前面 前后 前鼻 前滚 前置 前测 前半
+-        前# 前面 前后 前鼻 前滚 前置 前测 前半 前言 前天
 -        任务单 周末小 周末卷 周末练 每日一 周#卷 周#练
 `)
 
@@ -179,6 +179,9 @@ const LEARN =
 /** Which part of a lesson, which is no name without the lesson. */
 const PART = /^(?:$|书$|给|并|的|全|课文|第|这|那|下面|以下|内容|[一二两三\d]{1,2}[首段篇个])/
 
+/** 《古诗三首》 are called by the title that stands below. */
+const ONE_TITLE = /《[^》\n]{0,30}[^首则》\n]》/
+
 /** What is to be learnt is called by its title, which may stand elsewhere: 今天学了《四季》，请背给您听. */
 function learntTitle(title: string, text: string): string {
   const task = title.replace(LEARNT, '$2$1')
@@ -218,7 +221,7 @@ function isText(text: string): boolean {
 function textToRead(text: string): string {
   const [order = ''] = text.split('\n', 1)
   const below = text.slice(order.length).trim()
-  return /预习|[朗跟熟]读|读课文|读.{1,2}遍/.test(order) && isText(`A\n${below}`) ? below : ''
+  return /预习|[朗跟熟默听声]读|读[一熟课]|读.{1,2}遍/.test(order) && isText(`A\n${below}`) ? below : ''
 }
 
 /** 春天 花朵 小鸟, but not 背古诗、练字、口算. */
@@ -291,12 +294,13 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   // 每个抄四遍 is about what stands below it.
   const copied = read || (/copy|recite/.test(codeOfTypeId(type)) ? below : '')
   const name = titleOf(task)
-  // 背诵春望 names verses that stand below it without a title, and 背诵第三单元词语 a list: 秋高气爽 天高云淡.
-  const isTitled = reciteLineKinds(below)[0] === 'title' && !/^.*[ \u3000]\p{Script=Han}/u.test(below)
+  const isPart = PART.test(name.replace(LEARN, ''))
+  // 背诵春望 names verses that stand below it without a title, 背乘法口诀 a table, and 背诵第三单元词语 a list.
+  const isTitled = isPart
+    ? /^[^\s，。！？；,.!?;]{0,15}[^\s，。！？；：,.!?;:]\n/.test(below)
+    : reciteLineKinds(below)[0] === 'title' && !/^(?:\d|.*[ \u3000—]\p{Script=Han})/u.test(below)
   const hasTitle = isTitled && versesIn(below) !== 0
-  const isNamed =
-    task.text.includes('《') ||
-    (!hasTitle && (!PART.test(name.replace(LEARN, '')) || !/[，。！？：,.]/.test(below)))
+  const isNamed = ONE_TITLE.test(task.text) || (!hasTitle && (!isPart || !/[，。！？：,.]/.test(below)))
   const body = isLearnt ? whole : isRecited && !isNamed ? below : ''
   const guess = guessReciteSubjectTitle(body)
   const above = task.subject ?? said?.subject
