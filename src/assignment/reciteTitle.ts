@@ -78,7 +78,7 @@ const isAuthorLine = (line: string): boolean =>
 
 /** The tune of a poem and its title, which no author is called: 念奴娇 赤壁怀古, 清平乐 村居. */
 const TWO_NAMES =
-  /^(?:\p{Script=Han}{2,3}|水调歌头) (?:其.|雪|村居|秋思|咏梅|长沙|长征|元夕|采薇|蒹葭|关雎|娄山关|大柏地|(?!纳兰性德|.[代朝]|北宋|南宋)\p{Script=Han}{4,})$/u
+  /^(?:\p{Script=Han}{2,3}|水调歌头|己亥杂诗) (?:其.|雪|村居|秋思|咏梅|长沙|长征|元夕|采薇|蒹葭|关雎|娄山关|大柏地|(?!纳兰性德|.[代朝]|北宋|南宋)\p{Script=Han}{4,})$/u
 
 /** 枫桥夜泊 张继, 春望（唐·杜甫）, but not 古诗 静夜思. */
 function withoutAuthor(line: string): string {

@@ -429,7 +429,7 @@ const SCIENCES = /数学|物理|化学|生物|地理/
 const scienceIn = (title: string) => sure(title).find(({ kind }) => SCIENCES.test(kind))?.kind
 
 /** 作文：我学会了游泳 is about sport, but no homework of it; 观察日记：豆芽的生长 is science. */
-const TOPIC_OF = /(作文|^日记|写日记|篇日记|周记|练笔)[:：].*/
+const TOPIC_OF = /(作文|习作|写话|^日记|写日记|篇日记|周记|练笔)[:：].*/
 
 function surely(given: string): string | undefined {
   const task = given.replace(TOPIC_OF, '$1')
