@@ -44,7 +44,7 @@ const cleanLine = (line: string): string =>
 
 /** Stands above a text that was copied from a book or read from a photo: 第12页, P36, 【第 1 页】. */
 export const isPageMark = (line: string): boolean =>
-  /^(?:【?第?\s*[\d一二三四五六七八九十]+\s*页】?|\d+|p\s?\d+|\d+\s*\/\s*\d+|[\d\s.,，、-]+)$/i.test(line)
+  /^(?:【?第?\s*[\d一二三四五六七八九十]+\s*页】?|p\s?\d+|\d+\s*\/\s*\d+|[\d\s.,，、-]+)$/i.test(line)
 
 function looksLikeTitle(line: string, longest: number): boolean {
   const { length } = Array.from(line)
