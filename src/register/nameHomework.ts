@@ -151,8 +151,12 @@ function taskIn(text: string, subjects: readonly string[]): Task {
   return heading ? { ...found, text: heading } : found
 }
 
+/** 作文：我学会了游泳 is about sport, but no homework of it; 观察日记：豆芽的生长 is science. */
+const withoutTopic = (task: string) =>
+  task.replace(/(作文|习作|写话|^日记|写日记|篇日记|周记|练笔)[:：].*/, '$1')
+
 const subjectNamed = (text: string, subjects: readonly string[], above = ''): string | undefined =>
-  ownSubject(above + text, subjects) ?? subjectsIn(withoutTitles(text))[0]?.subject
+  ownSubject(above + text, subjects) ?? subjectsIn(withoutTitles(withoutTopic(text)))[0]?.subject
 
 const MAX_TITLE = 24
 /** What ends a task and says nothing of it. */
@@ -428,11 +432,8 @@ const SCIENCES = /数学|物理|化学|生物|地理/
 /** A story may be about seeds, wars or songs, but hardly be called 《分数的初步认识》. */
 const scienceIn = (title: string) => sure(title).find(({ kind }) => SCIENCES.test(kind))?.kind
 
-/** 作文：我学会了游泳 is about sport, but no homework of it; 观察日记：豆芽的生长 is science. */
-const TOPIC_OF = /(作文|习作|写话|^日记|写日记|篇日记|周记|练笔)[:：].*/
-
 function surely(given: string): string | undefined {
-  const task = given.replace(TOPIC_OF, '$1')
+  const task = withoutTopic(given)
   return sure(task.replace(TITLE, '《》'))[0]?.kind ?? scienceIn(task.match(TITLE)?.join('') ?? '')
 }
 
