@@ -1,6 +1,7 @@
 import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
+import { frameScripts } from './vite.config'
 
 const electron = fileURLToPath(new URL('./host/index.ts', import.meta.url))
 
@@ -34,6 +35,7 @@ export default defineConfig({
         test: { name: 'package', include: [PACKAGE], environment: 'node' },
       },
       {
+        plugins: [frameScripts],
         test: {
           name: 'page',
           include: ['src/**/*.test.{ts,tsx}'],

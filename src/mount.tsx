@@ -1,12 +1,10 @@
 import { createRoot } from 'react-dom/client'
 import { canUse } from './bridge'
 import { BootScreenRemover } from './shell/BootScreenRemover'
-import { formulaText } from './selection/formulaText'
-import { copyFormulas, selectedText } from './selection/selectedText'
+import { copyFormulas } from './selection/selectedText'
 import { installMathStyles } from './shell/mathStyles'
 import type { Screen } from './shell/screenFor'
 import { installDoublePress } from './ui/controls/doublePress'
-import { pressesOf } from './ui/controls/single'
 import { installTooltips } from './ui/controls/tooltips'
 import { ErrorBoundary } from './ui/errors/ErrorBoundary'
 import { late } from './ui/late'
@@ -27,10 +25,10 @@ const missing = (error: unknown): Screen => ({
 
 export async function mount(loading: Promise<Screen>) {
   installMathStyles()
-  copyFormulas((selection) => selectedText(selection, formulaText))
+  copyFormulas()
   installErrorSink()
   installTooltips()
-  installDoublePress(pressesOf)
+  installDoublePress()
   const { where, View, initialDate } = await loading.catch(missing)
   createRoot(document.getElementById('root')!).render(
     <>

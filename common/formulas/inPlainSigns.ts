@@ -10,8 +10,8 @@ type Say = (...parts: string[]) => string
 type SaidParts = Readonly<Record<string, Say> & Record<'frac' | 'sqrt' | 'power', Say>>
 
 /**
- * A formula in one line of plain signs: 2又1/2, √9, ∠A=90°. Page frames run it from its source, so it reaches nothing
- * outside itself. For whoever listens, the parts that `said` names stand in that line as they are said.
+ * A formula in one line of plain signs: 2又1/2, √9, ∠A=90°. For whoever listens, the parts that `said` names stand in
+ * that line as they are said.
  */
 export function inPlainSigns(tex: string, said?: SaidParts): PlainFormula {
   /** No formula of a school book is so long. */

@@ -8,8 +8,8 @@ interface MathSegment {
 }
 
 /**
- * A formula between single signs; the sources of patterns also reach the scripts inside page frames, which can't import
- * them. "5$和6$" are prices. With blanks inside its signs it has to look like a formula: "$ 5 或 $ 6" doesn't.
+ * A formula between single signs; "5$和6$" are prices. With blanks inside its signs it has to look like a formula:
+ * "$ 5 或 $ 6" doesn't.
  */
 const INLINE_MATH_PATTERN =
   String.raw`\$(?!(?<=\d\$)[一-鿿，。、；：,;+=-])((?!\s)[^$\n]*?[^$\s]|` +

@@ -1,11 +1,10 @@
-interface Typesetter {
+export interface Typesetter {
   renderToString(tex: string, options: object): string
 }
 
 /**
  * Typesets a formula as schools write it: `%`, `#` and `&` are signs, `~` between numbers means "to", and a run of `_`
- * is a blank to be filled in. The source that goes with the result is what was written. Page frames run it from its
- * own source, so it reaches nothing outside itself.
+ * is a blank to be filled in. The source that goes with the result is what was written.
  */
 export function typeset(typesetter: Typesetter, written: string, displayMode: boolean): string {
   const blank = (length: number) => `\\underline{\\hspace{${Math.min(Math.max(length / 2, 1), 8)}em}}`

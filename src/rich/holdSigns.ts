@@ -1,7 +1,7 @@
 /**
  * Browsers may break a line on either side of a formula, so that a comma begins the next one or "1、" stands alone.
  * Answers the pieces with each formula and the signs that belong to it wrapped, to be kept on one line; the formula
- * itself may still break. Those that `wrap` leaves alone stay as they are. Also runs inside page frames, from its source.
+ * itself may still break. Those that `wrap` leaves alone stay as they are.
  */
 export function holdSigns<T>(
   pieces: readonly (string | T)[],
@@ -24,8 +24,7 @@ export function holdSigns<T>(
   return held.filter((piece) => piece !== '')
 }
 
-/** The same in the elements of a map or a page. */
-export function heldElement(before: string, formula: HTMLElement, after: string): HTMLElement | undefined {
+function heldElement(before: string, formula: HTMLElement, after: string): HTMLElement | undefined {
   if (formula.classList.contains('mt-math-display')) return undefined
   const held = formula.ownerDocument.createElement('span')
   held.className = 'mt-held'
@@ -34,4 +33,5 @@ export function heldElement(before: string, formula: HTMLElement, after: string)
   return held
 }
 
+/** The same in the elements of a map or a page. */
 export const holdInPage = (pieces: (HTMLElement | string)[]) => holdSigns(pieces, heldElement)

@@ -2,14 +2,12 @@ import { cleanup, render } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import { escapeLooseSigns } from '../../common/text/looseSigns'
 import schoolTexts from '../../test/fixtures/schoolTexts.json'
-import { PAGE_MATH_PATTERN } from '../formulas/math'
 import { MathText } from './MathText'
 import { ModelText } from './ModelText'
 import { renderNodeMath } from './mindmap/nodeMath'
 import { readOutline } from './mindmap/readOutline'
 import { toMindNodes } from './outline'
-import { holdInPage } from './holdSigns'
-import { typesetMath } from './page/frame/math'
+import { typesetMath } from './page/typesetMath'
 import { renderLatex } from './renderLatex'
 import { RichReply } from './RichReply'
 
@@ -38,7 +36,7 @@ const FORMULA = /\$([^$]+)\$/g
 
 const page = (text: string) => {
   const { body } = new DOMParser().parseFromString(escapeLooseSigns(`<p>${text}</p>`), 'text/html')
-  typesetMath(body, PAGE_MATH_PATTERN, renderLatex, holdInPage)
+  typesetMath(body, renderLatex)
   return body
 }
 const node = (text: string) => {

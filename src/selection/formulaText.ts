@@ -2,9 +2,9 @@ import { inPlainSigns } from '../../common/formulas/inPlainSigns'
 
 /**
  * A formula as a pupil would write it in a line, 2又1/2 or √9; one that would become another one there stays a formula
- * between dollar signs. Page frames run it from its source and hand it that of the reader.
+ * between dollar signs.
  */
-export function formulaText(tex: string, read = inPlainSigns): string {
-  const { text, isCommon } = read(tex)
+export function formulaText(tex: string): string {
+  const { text, isCommon } = inPlainSigns(tex)
   return isCommon ? text.replace(/\s+/g, ' ').trim() : `$${tex}$`
 }

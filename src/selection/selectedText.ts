@@ -1,8 +1,7 @@
-/**
- * What is selected, as a pupil would write it: a typeset formula reads as its pieces, twice over, where √9 was meant.
- * Page frames run it from its source, so it reaches nothing outside itself.
- */
-export function selectedText(selection: Selection, formulaText: (tex: string) => string): string {
+import { formulaText } from './formulaText'
+
+/** What is selected, as a pupil would write it: a typeset formula reads as its pieces, twice over, where √9 was meant. */
+export function selectedText(selection: Selection): string {
   const formulaAt = (node: Node) =>
     (node instanceof Element ? node : node.parentElement)?.closest('.katex-display, .katex')
 
@@ -37,9 +36,7 @@ export function selectedText(selection: Selection, formulaText: (tex: string) =>
   return text.trim().replace(/^[，。、；：！？,;:]\s*/, '')
 }
 
-/**
- * A triple click selects a paragraph, but the browser ends it at the first formula. Run in page frames as the above is.
- */
+/** A triple click selects a paragraph, but the browser ends it at the first formula. */
 export function selectParagraph(selection: Selection): void {
   const range = selection.rangeCount ? selection.getRangeAt(0) : undefined
   if (!range || range.collapsed) return
@@ -69,7 +66,7 @@ export function selectParagraph(selection: Selection): void {
 }
 
 /** Lets the keys for copying take what the bar above a selection would; the browser copies each formula in pieces. */
-export function copyFormulas(textOf: (selection: Selection) => string): void {
+export function copyFormulas(): void {
   document.addEventListener('copy', (event) => {
     const selection = getSelection()
     if (!selection?.rangeCount || selection.isCollapsed) return
@@ -81,7 +78,7 @@ export function copyFormulas(textOf: (selection: Selection) => string): void {
       !range.cloneContents().querySelector('.katex, .mask[data-answer], .lec-k')
     )
       return
-    event.clipboardData?.setData('text/plain', textOf(selection))
+    event.clipboardData?.setData('text/plain', selectedText(selection))
     event.preventDefault()
   })
 }

@@ -1,6 +1,5 @@
 /** Watches for text that the pupil selects to do something with it. */
 import { useCallback, useEffect, useState, type RefObject } from 'react'
-import { formulaText } from './formulaText'
 import { selectedText, selectParagraph } from './selectedText'
 
 /** Selected text, and the place in the window where its bar belongs. */
@@ -33,7 +32,7 @@ function selectedIn(container: HTMLElement | null): SelectionTarget | null {
   if (!container?.contains(element)) return null
   const { left, top, width, height } = range.getBoundingClientRect()
   if (!width && !height) return null
-  const text = selectedText(selection, formulaText)
+  const text = selectedText(selection)
   if (!text) return null
   return { text, x: left + Math.min(width / 2, 240), y: top }
 }

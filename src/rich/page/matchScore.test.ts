@@ -1,11 +1,5 @@
 import { expect, it } from 'vitest'
-import {
-  createMatchScores,
-  lineCoverageScore,
-  mentionScore,
-  topicMatchScore,
-  type MatchScores,
-} from './matchScore'
+import { lineCoverageScore, mentionScore, topicMatchScore } from './matchScore'
 
 it.each([
   ['平行线的性质', '平行线的判定', 0.6],
@@ -34,10 +28,4 @@ it.each([
 it('scores how much of a sentence a line covers', () => {
   expect(lineCoverageScore('做功改变内能', '做功可以改变物体的内能')).toBeCloseTo(3 / 5, 10)
   expect(lineCoverageScore('做', '做功')).toBe(0)
-})
-
-it('works from its own source alone, as it does inside a frame', () => {
-  const scores = new Function(`return (${createMatchScores.toString()})()`)() as MatchScores
-  expect(scores.topicMatchScore('平行线的性质', '平行线的判定')).toBeCloseTo(0.6, 10)
-  expect(scores.mentionScore('热机效率', '热机的效率')).toBe(0.95)
 })

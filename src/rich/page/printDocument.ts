@@ -1,8 +1,6 @@
-import { holdInPage } from '../holdSigns'
-import { PAGE_MATH_PATTERN } from '../../formulas/math'
 import { showAnswers } from '../practice/print'
 import { renderLatex } from '../renderLatex'
-import { typesetMath } from './frame/math'
+import { typesetMath } from './typesetMath'
 
 /** Paper doesn't scroll: a box that does shows everything, and long lines wrap. */
 const unrolled = (css: string) =>
@@ -22,6 +20,6 @@ export function printDocument(html: string): string {
   for (const box of page.querySelectorAll('[style]'))
     box.setAttribute('style', unrolled(box.getAttribute('style')!))
   page.head.append(Object.assign(page.createElement('style'), { textContent: WRAPPED }))
-  typesetMath(page.body, PAGE_MATH_PATTERN, renderLatex, holdInPage)
+  typesetMath(page.body, renderLatex)
   return `<!doctype html>\n${page.documentElement.outerHTML}`
 }

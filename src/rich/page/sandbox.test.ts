@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { SAMPLE_REPLIES } from '../../../main/prompts/samples'
 import { buildPracticePage } from '../practice/document'
-import * as scripts from './frame/scripts'
+import ERR_SCRIPT from './frame/errors?frame'
 import { KATEX_JS, MHCHEM_JS } from './katex'
 import { clampFontSizes } from './modelStyles'
 import { printDocument } from './printDocument'
@@ -31,14 +31,23 @@ it('keeps the page of a model, and drops what could lead outside or upset the fr
   expect(page.body.getAttributeNames()).toEqual(['data-practice-doc'])
   expect(page.querySelector('p')?.outerHTML).toBe('<p style="font-size:15px">$&amp; 正文</p>')
   const [first, , own] = page.body.querySelectorAll('script')
-  expect(first?.outerHTML).toBe(scripts.ERR_SCRIPT)
+  expect(first?.outerHTML).toBe(ERR_SCRIPT)
   expect([first?.nextElementSibling?.tagName, own?.textContent]).toEqual(['svg', KATEX_JS])
   expect(page.body.innerHTML).toContain('<script>ran()</script>')
 })
 
-it('writes every script whole: none holds what would end it', () => {
+it('writes every script whole: none holds what would end it, nor more than it needs', () => {
   for (const text of [KATEX_JS, MHCHEM_JS]) expect(text).not.toMatch(/<\/script|<!--/i)
-  for (const element of Object.values(scripts)) expect(element.match(/<\/?script|<!--/gi)).toHaveLength(2)
+  const scripts = Object.values(
+    import.meta.glob<string>(['./frame/*.ts', '../practice/{frameMath,runtime}.ts'], {
+      query: '?frame',
+      import: 'default',
+      eager: true,
+    }),
+  )
+  for (const element of scripts) expect(element.match(/<\/?script|<!--/gi)).toHaveLength(2)
+  // An import too many makes every page larger without a word: look at what the last one brought along.
+  expect(scripts.join('').length).toBeLessThan(33_000)
 })
 
 it('shows a wrong verdict that was taken back as a doubt', () => {

@@ -4,21 +4,18 @@
  */
 import { escapeHtml } from '../../../common/text/escapeHtml'
 import { escapeLooseSigns } from '../../../common/text/looseSigns'
-import {
-  ALIVE_SCRIPT,
-  ANCHOR_SCRIPT,
-  COPY_SCRIPT,
-  DOORS_SCRIPT,
-  ERR_SCRIPT,
-  FIND_SCRIPT,
-  HEIGHT_SCRIPT,
-  LEAVE_SCRIPT,
-  LOCATE_SCRIPT,
-  MATH_SCRIPT,
-  PRESS_SCRIPT,
-  PRINT_SCRIPT,
-  SELECTION_SCRIPT,
-} from './frame/scripts'
+import ALIVE_SCRIPT from './frame/alive?frame'
+import ANCHOR_SCRIPT from './frame/anchors?frame'
+import DOORS_SCRIPT from './frame/doors?frame'
+import ERR_SCRIPT from './frame/errors?frame'
+import FIND_SCRIPT from './frame/find?frame'
+import HEIGHT_SCRIPT from './frame/height?frame'
+import LEAVE_SCRIPT from './frame/leave?frame'
+import LOCATE_SCRIPT from './frame/locate?frame'
+import MATH_SCRIPT from './frame/math?frame'
+import PRESS_SCRIPT from './frame/press?frame'
+import PRINT_SCRIPT from './frame/print?frame'
+import SELECTION_SCRIPT from './frame/selection?frame'
 import { KATEX_CSS, KATEX_JS, MHCHEM_JS } from './katex'
 import { markLectureItems, showDiagnoses, showDoubts, splitLectureParagraphs } from './lectureItems'
 import { clampFontSizes, stripBriefStyles } from './modelStyles'
@@ -105,7 +102,6 @@ export function buildPreviewDoc(text: string): string {
     MATH_SCRIPT,
     HEIGHT_SCRIPT,
     SELECTION_SCRIPT,
-    COPY_SCRIPT,
     FIND_SCRIPT,
     LOCATE_SCRIPT,
     ANCHOR_SCRIPT,

@@ -1,4 +1,4 @@
-/** How many blanks a question has: runs of underscores and empty brackets. Used as text too, like all of the runtime. */
+/** How many blanks a question has: runs of underscores and empty brackets. */
 export function countBlanks(question: Element): number {
   const text = question.querySelector('.q-text')?.textContent ?? ''
   // print() is none.

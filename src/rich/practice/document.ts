@@ -1,23 +1,13 @@
 import { escapeLooseSigns } from '../../../common/text/looseSigns'
 import { upToLastEnd } from '../../../common/text/markup'
-import { countPresses } from '../../ui/controls/countPresses'
 import { KATEX_CSS, KATEX_JS, MHCHEM_JS } from '../page/katex'
-import { PAGE_MATH_PATTERN } from '../../formulas/math'
-import { typeset } from '../../formulas/typeset'
-import { answerTextOf, countBlanks } from './answerText'
-import { renderFrameMath } from './frameMath'
+import MATH_RENDER_JS from './frameMath?frame'
 import PRACTICE_CSS from './practice.css?raw'
-import { runWorkbench } from './runtime'
+import PRACTICE_RUNTIME_JS from './runtime?frame'
 
 export { PRACTICE_CSS }
 
 export type PracticeSections = { flash: string; cloze: string; quiz: string }
-
-const MATH_RENDER_JS = `{
-  const render = ${renderFrameMath}, typeset = ${typeset}
-  window.__renderMath = (root) => render(root, ${JSON.stringify(PAGE_MATH_PATTERN)}, typeset)
-}`
-const PRACTICE_RUNTIME_JS = `(${runWorkbench})(${countBlanks}, ${answerTextOf}, (${countPresses})())`
 
 /** Older content holds all three sections in one text. Without any of them the text is shown whole in the first tab. */
 export function splitPracticeSections(text: string | null | undefined): PracticeSections {
@@ -59,9 +49,9 @@ export function buildPracticePage(text: string | null | undefined): string {
     `<style>${KATEX_CSS}</style>`,
     '</head><body class="pw" data-practice-doc="1">',
     fragment,
-    ...[KATEX_JS, MHCHEM_JS, MATH_RENDER_JS, PRACTICE_RUNTIME_JS].map(
-      (script) => `<script>${script}</script>`,
-    ),
+    `<script>${KATEX_JS}</script><script>${MHCHEM_JS}</script>`,
+    MATH_RENDER_JS,
+    PRACTICE_RUNTIME_JS,
     '</body></html>',
   ].join('\n')
 }

@@ -1,4 +1,5 @@
-type Typesetter = { renderToString(source: string, options: object): string }
+import { PAGE_MATH_PATTERN } from '../../formulas/math'
+import { typeset, type Typesetter } from '../../formulas/typeset'
 
 declare global {
   interface Window {
@@ -7,15 +8,8 @@ declare global {
   }
 }
 
-/**
- * Typesets the formulas in the text under an element. Written into the workbench document as text, so it may use
- * nothing from outside itself.
- */
-export function renderFrameMath(
-  root: Element | null,
-  pattern: string,
-  typeset: (typesetter: Typesetter, tex: string, display: boolean) => string,
-): void {
+/** Typesets the formulas in the text under an element. */
+window.__renderMath = (root) => {
   const { katex } = window
   if (!root || !katex) return
   const BLOCKS =
@@ -47,7 +41,7 @@ export function renderFrameMath(
       ...nodes
         .map((node) => node.data)
         .join('')
-        .matchAll(new RegExp(pattern, 'g')),
+        .matchAll(new RegExp(PAGE_MATH_PATTERN, 'g')),
     ]
     // From the last to the first, so that the places of the earlier ones stay true.
     for (const { 0: source, 1: dollars, 2: inline, 3: square, 4: round, index } of formulas.reverse()) {

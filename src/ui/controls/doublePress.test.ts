@@ -3,7 +3,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { installDoublePress } from './doublePress'
 import { pressesOf } from './single'
 
-beforeAll(() => installDoublePress(pressesOf))
+beforeAll(installDoublePress)
 
 test('the second press of a double click presses no other button than the first', () => {
   const pressed = vi.fn()

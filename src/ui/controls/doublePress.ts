@@ -1,10 +1,10 @@
+import { pressesOf } from './single'
+
 /**
  * Many a pupil double clicks everything. What the first press opens, closes or moves may put another button under the
  * second one, which must not be pressed by it. (For a button that ends what it began there is `single`.)
- *
- * Also written into the pages in frames as text, so it uses nothing from outside itself.
  */
-export function installDoublePress(pressesOf: (event: MouseEvent) => number): void {
+export function installDoublePress(): void {
   /** What a press does, as far as the pupil can tell: 通话 and 结束通话 are two, and so are ticking and unticking. */
   const nameOf = (control: Element | null): string => {
     if (!control) return ''

@@ -1,7 +1,6 @@
 /** Tells the card that the pupil pressed Escape: while the page has the focus, nobody outside hears of its keys. */
-export function reportEscape(): void {
-  window.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
-    parent.postMessage({ __veskoPreviewLeave: true }, '*')
-  })
-}
+
+window.addEventListener('keydown', (event) => {
+  if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented) return
+  parent.postMessage({ __veskoPreviewLeave: true }, '*')
+})

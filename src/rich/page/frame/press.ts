@@ -1,0 +1,3 @@
+import { installDoublePress } from '../../../ui/controls/doublePress'
+
+installDoublePress()
