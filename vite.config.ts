@@ -1,33 +1,7 @@
-import { resolve } from 'node:path'
-import { defineConfig, type Plugin } from 'vite'
-import { build } from 'esbuild'
+import { defineConfig } from 'vite'
 import react from '@vitejs/plugin-react'
+import { frameScripts } from './scripts/setup/frameScripts.mjs'
 import { hostPictures } from './scripts/setup/hostPictures.mjs'
-
-/**
- * `import SCRIPT from './height?frame'` gives a module with all that it imports as one script element. Documents take
- * it along into frames and files, which can load nothing.
- */
-export const frameScripts: Plugin = {
-  name: 'frame-scripts',
-  async load(id) {
-    const [file, query] = id.split('?')
-    if (query !== 'frame') return null
-    const { outputFiles, metafile } = await build({
-      entryPoints: [file!],
-      bundle: true,
-      write: false,
-      metafile: true,
-      minify: true,
-      format: 'iife',
-      charset: 'utf8',
-      target: 'chrome140',
-      logLevel: 'silent',
-    })
-    for (const input of Object.keys(metafile.inputs)) this.addWatchFile(resolve(input))
-    return `export default ${JSON.stringify(`<script>${outputFiles[0]!.text.trim()}</script>`)}`
-  },
-}
 
 export default defineConfig({
   // Relative, because the packaged page is loaded from disk.

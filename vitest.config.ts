@@ -1,7 +1,7 @@
 import { availableParallelism } from 'node:os'
 import { fileURLToPath } from 'node:url'
 import { defineConfig } from 'vitest/config'
-import { frameScripts } from './vite.config'
+import { frameScripts } from './scripts/setup/frameScripts.mjs'
 
 const electron = fileURLToPath(new URL('./host/index.ts', import.meta.url))
 

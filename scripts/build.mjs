@@ -207,7 +207,7 @@ export async function build(target = 'host', withPage = true) {
       ensure(
         'page',
         join(ROOT, 'dist'),
-        ['index.html', 'src', 'common', 'public', 'resources', 'vite.config.ts'],
+        ['index.html', 'src', 'common', 'public', 'resources', 'scripts/setup', 'vite.config.ts'],
         buildPage,
       ),
   ])

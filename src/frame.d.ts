@@ -1,4 +1,4 @@
-/** A module as a script element of its own; vite.config.ts makes it. */
+/** A module as a script element of its own; scripts/setup/frameScripts.mjs makes it. */
 declare module '*?frame' {
   const script: string
   export default script
