@@ -284,6 +284,20 @@ it('is as the pupil left it after a look at another tab', () => {
   expect(($('content-title') as HTMLInputElement).value).toBe('第 5 课')
 })
 
+it('starts each kind of exercises when the pupil comes to it, and keeps it', () => {
+  const [practiceMapFlash, practiceMapQuiz] = ['flashcards', 'quiz'].map(
+    (id) => `<section id="${id}">题</section>`,
+  )
+  open({ type: 'paper', board: { practiceMapFlash, practiceMapQuiz } }, 'map')
+  press('kb-tab-practice')
+  const pages = () => [...$('practice-host').querySelectorAll('iframe')]
+  const [cards, ...others] = pages()
+  expect(others).toEqual([])
+  press('practice-tab-quiz')
+  press('practice-tab-flash')
+  expect(pages()).toEqual([cards, expect.anything()])
+})
+
 it('keeps what the pupil wrote until it is stored', async () => {
   open({ type: 'paper', content: '旧' })
   press('content-edit')

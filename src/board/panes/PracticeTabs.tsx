@@ -1,5 +1,5 @@
 import { BUTTONS, settingsPlace } from '../../../common/names'
-import { useMemo, type ReactNode } from 'react'
+import { useMemo, useState, type ReactNode } from 'react'
 import type { Assignment } from '../../../common/records/assignment'
 import { KNOWLEDGE_VARIANTS } from '../../assignment/features'
 import { useWorkOn } from '../../assignment/products'
@@ -27,9 +27,14 @@ type PracticeTabsProps = {
   first?: ReactNode
 }
 
-/** All three stay in the page, so that what the pupil filled in is still there after a look at another. */
+/**
+ * Each page starts when the pupil first comes to it, since all at once would hold up the window, and stays from then on,
+ * so that what he filled in is still there after a look at another.
+ */
 export function PracticeTabs({ assignment, shown, generate, first }: PracticeTabsProps) {
   const [tab, setTab] = useKept<SectionKey>('practice', () => 'flash')
+  const [opened, setOpened] = useState([tab])
+  if (!opened.includes(tab)) setOpened([...opened, tab])
   const sections = useMemo(() => knowledgePracticeSet(assignment.board), [assignment.board])
   const works = useWorkOn(assignment, 'practice')
   const coming = (
@@ -71,7 +76,9 @@ export function PracticeTabs({ assignment, shown, generate, first }: PracticeTab
       {PRACTICE_TABS.map(({ key }) => (
         <div key={key} data-act={`practice-pane-${key}`} hidden={key !== tab}>
           {sections[key].trim() ? (
-            <Workbench assignment={assignment} section={sections[key]} shown={shown && key === tab} />
+            opened.includes(key) && (
+              <Workbench assignment={assignment} section={sections[key]} shown={shown && key === tab} />
+            )
           ) : works ? (
             coming
           ) : (
