@@ -70,3 +70,16 @@ test('the report jumps to the question that went wrong, and the summary lists it
   await pick(pupil.ids.recite)
   await expect.poll(() => act('board-tab-weak').getAttribute('aria-selected')).toBe('true')
 })
+
+test('whoever searches a long list still sees his words when it has moved to the first hit', async () => {
+  await pick(pupil.ids.math)
+  await act('board-tab-map').click()
+  await act('kb-tab-preview').click()
+  await act('board-find-input').fill('逆定理')
+  const isSeenAbove = (field: Element) => {
+    const { left, top } = field.getBoundingClientRect()
+    const hasMoved = field.closest('section')!.getBoundingClientRect().top < 0
+    return hasMoved && document.elementFromPoint(left + 5, top + 5) === field
+  }
+  await expect.poll(() => act('board-find-input').evaluate(isSeenAbove)).toBe(true)
+})

@@ -59,14 +59,13 @@ export function LessonReport({ assignment, shown, generate }: LessonReportProps)
         ) : kind === 'none' ? (
           <NoReport assignment={assignment} generate={generate} />
         ) : (
-          <>
+          <Report assignment={assignment} html={html}>
             {state && (
               <Note data-act={`lesson-${state.key}`} className={styles.outdated}>
                 {state.text}
               </Note>
             )}
-            <Report assignment={assignment} html={html} />
-          </>
+          </Report>
         )}
       </div>
     </div>
@@ -106,7 +105,9 @@ function QuestionChips({ items, chosen, onChoose }: QuestionChipsProps) {
   )
 }
 
-function Report({ assignment, html }: { assignment: Assignment; html: string }) {
+type ReportProps = { assignment: Assignment; html: string; children: ReactNode }
+
+function Report({ assignment, html, children }: ReportProps) {
   const host = useBoardHost()
   const { follow } = useTutor()
   const find = usePageFind(html, '搜索')
@@ -125,17 +126,20 @@ function Report({ assignment, html }: { assignment: Assignment; html: string }) 
           }}
         />
       )}
-      <HtmlPageCard
-        {...find}
-        code={html}
-        grow
-        fileBase={assignmentExportBase(assignment)}
-        onFullscreen={enlarge}
-        onSelText={host.onSelText}
-        locate={follow ?? (jump.seq > 0 ? { heading: jump.heading, sentence: '' } : null)}
-        locateMode={follow ? 'follow' : 'jump'}
-        locateSeq={jump.seq}
-      />
+      <div className={styles.text}>
+        {children}
+        <HtmlPageCard
+          {...find}
+          code={html}
+          grow
+          fileBase={assignmentExportBase(assignment)}
+          onFullscreen={enlarge}
+          onSelText={host.onSelText}
+          locate={follow ?? (jump.seq > 0 ? { heading: jump.heading, sentence: '' } : null)}
+          locateMode={follow ? 'follow' : 'jump'}
+          locateSeq={jump.seq}
+        />
+      </div>
     </>
   )
 }

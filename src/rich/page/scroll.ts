@@ -12,12 +12,6 @@ function scrollableAncestor(element: Element): HTMLElement | null {
   return null
 }
 
-/** What stays at the top of a pane while it scrolls, and covers whatever comes there. */
-const coveredTop = (host: Element): number =>
-  [...host.children]
-    .filter((child) => getComputedStyle(child).position === 'sticky')
-    .reduce((height, child) => Math.max(height, child.getBoundingClientRect().height), 0)
-
 type Scrolled = { scrolled: boolean; top: number; host: HTMLElement | null }
 
 /** Brings the spot `offset` pixels below an element's top into view. Where it can be seen already, only `force` moves it. */
@@ -29,10 +23,9 @@ export function scrollIntoHost(
   const host = element && scrollableAncestor(element)
   if (!element || !host) return { scrolled: false, top: 0, host: null }
   const { top, bottom } = host.getBoundingClientRect()
-  const covered = coveredTop(host)
   const spot = element.getBoundingClientRect().top + offset
-  const visible = spot >= top + covered + EDGE && spot <= bottom - EDGE
-  const wanted = spot - top + host.scrollTop - (align === 'top' ? covered + MARGIN : host.clientHeight / 2)
+  const visible = spot >= top + EDGE && spot <= bottom - EDGE
+  const wanted = spot - top + host.scrollTop - (align === 'top' ? MARGIN : host.clientHeight / 2)
   const goal = Math.max(0, Math.min(wanted, host.scrollHeight - host.clientHeight))
   if ((visible && !force) || Math.abs(host.scrollTop - goal) <= 2)
     return { scrolled: false, top: host.scrollTop, host }
