@@ -54,6 +54,7 @@ sign   left                              right                          about   
 🍎🍐🍌🍊🍓🍬  any                         sign                           sum        苹果 梨 香蕉 橘子 草莓 糖  🍎+🍎=2
 *·     value letters noun closed         value letters noun open        sum        乘         S=长*宽
 /      count unit 米 元 克 人            noun unit 分                   any        每         12元/盒
+/      noun letters                      unit                           any        silent     体积V/cm³
 /      value letters noun closed         value letters noun open        sum        除以       v=s/t
 ·      value closed                      unknown open 向量              any        乘         2·a
 ……     number letters count closed       number □ △ ○                   sum        余         7÷3=2……1

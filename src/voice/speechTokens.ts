@@ -40,11 +40,11 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   // 歼-20, 图2-1, 门牌号3-502
   ['name', String.raw`(?<=[歼轰运碳铀舟风征娥]|[图表例号] ?\d)-\d+(?! ?[\d=题页道遍])`, spelt],
   // 练习3-2, but not 练习3-5题 and 练习1-2小时
-  ['name', String.raw`(?<=练习 ?\d)-\d+(?! ?[\d=题页道遍次个组天课张单小分])`, spelt],
+  ['name', String.raw`(?<=(?:练习|习题|实验|作业本) ?\d)-\d+(?! ?[\d=题页道遍次个组天课张单小分])`, spelt],
   // 加-es, 加 -d
   ['name', String.raw`(?<![\w)] ?)-e?s\b|(?<=[加变掉以] ?)-[dery]\b`, spelt],
   // a-p-p-l-e, but not y=a-b-c-d
-  ['name', String.raw`(?<!-)(?!a.b.c(?!-d-e)|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
+  ['name', String.raw`(?<!-)(?!a.b.c|x.y.z)[A-Za-z](?:[-—·][A-Za-z]){2,}(?![\w-]| ?=)`, spelt],
   // b-à, g-u-ā, h-e → he, s-t图
   ['name', String.raw`[a-z-]{1,4}-[a-z]?[à-öø-ɏ][a-z]{0,2}|[A-Za-z]{1,2}-[a-z]{1,3}(?= ?[图→])`, spelt],
   // 物镜40×
@@ -58,7 +58,7 @@ const KINDS: readonly (readonly [kinds: string, pattern: string, said?: Said])[]
   ['value number', String.raw`\$ ?(${N})|(${N})\$`, ' $1$2 美元'],
   // 第3题, P15, Unit 3, 前479, 公元8, 2月, (3)题
   ['value number place', `(?:第|P|Unit|Lesson|Module|前|公元前?) ?${N}|${N}(?= ?(?:[月日号]|世纪))`],
-  ['value number place', String.raw`(?:[①-⑳]|[(（]\d+[)）])(?= ?[题段句])`],
+  ['value number place', String.raw`(?:[①-⑳]|[(（]\d+[)）])(?= ?小?[题段句])`],
   ['value number', String.raw`\d+/\d+`, divided],
   ['value number', N],
   ['value unit', UNIT, sayUnit],

@@ -44,7 +44,7 @@ const SIGNS: readonly Rule[] = [
   // 7½
   [/(?<=\d)(?=[¼-¾⅓-⅞])/g, '又'],
   [
-    /[０-９Ａ-Ｚａ-ｚ＋－＝＜＞％＊～＾＄｜￥Ⓐ-Ⓩ¼-¾⅓-⅞㎎㎏㎖]/g,
+    /[０-９Ａ-Ｚａ-ｚₐ-ₜ＋－＝＜＞％＊～＾＄｜￥Ⓐ-Ⓩ¼-¾⅓-⅞㎎㎏㎖]/g,
     (sign) => sign.normalize('NFKC').replace('⁄', '/'),
   ],
   [/[㎜-㎦]/g, (unit) => unit.normalize('NFKC').replace(/\d/, raised)],
