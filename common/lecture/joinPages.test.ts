@@ -193,6 +193,29 @@ test.each<[string, string[], string[]]>([
     ],
   ],
   [
+    'two pages that ask alike of another treaty',
+    [
+      bad(1, '香港岛给英国', '割让了哪里', '九龙') +
+        ok(2, 'B', '看通商口岸。') +
+        bad(3, '开始沦为半殖民地半封建社会', '对中国社会有什么影响', '人民没有饭吃'),
+      bad(1, '台湾岛给日本', '割让了哪里', '香港') +
+        ok(2, 'B', '看通商口岸。') +
+        bad(3, '半殖民地化程度大大加深', '对中国社会有什么影响', '日本人来做生意'),
+    ],
+    [
+      ...['第1题 bad', '第2题 ok', '第3题 bad'],
+      ...['第1题（第 2 个） bad', '第2题（第 2 个） ok', '第3题（第 2 个） bad'],
+    ],
+  ],
+  [
+    'a sheet in two halves that share a question',
+    [
+      ok(4, '流线型', '看它的体形。') + ok(5, '鳃', '水里的氧气进入血液。'),
+      ok(5, '鳃', '鱼在水里生活。') + ok(6, 'C', '看体表。'),
+    ],
+    ['第4题 ok', '第5题 ok', '第6题 ok'],
+  ],
+  [
     'a correction alone, behind the next page',
     [
       BOOK.join(''),

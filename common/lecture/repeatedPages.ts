@@ -56,7 +56,7 @@ export function repeatedQuestions(pages: readonly PageQuestion[][]): Map<PageQue
   for (const at of pages.keys()) {
     for (const place of pages.slice(0, at).keys()) {
       const { pairs, points } = pairUp(traits[place]!, traits[at]!)
-      if (points < (isExpected(pairs, pages[at]!) ? ENOUGH_EXPECTED : ENOUGH)) continue
+      if (points < (isExpected(pairs, pages[place]!, pages[at]!) ? ENOUGH_EXPECTED : ENOUGH)) continue
       for (const { before, item } of pairs) {
         if (repeated.has(before) || repeated.has(item)) continue
         const parts = pairs.filter((pair) => pair.before === before)
@@ -72,8 +72,18 @@ export function repeatedQuestions(pages: readonly PageQuestion[][]): Map<PageQue
   return repeated
 }
 
-/** Whoever photographs a paper without its answers, or mistakes, mostly has the answers or the corrections on another photo. */
-const isExpected = (pairs: readonly Pair<PageQuestion>[], later: readonly PageQuestion[]): boolean =>
+/**
+ * Whoever photographs a paper without its answers, or mistakes, mostly has the answers or the corrections on another
+ * photo. A sheet in two halves shows the question at the cut on both.
+ */
+const isExpected = (
+  pairs: readonly Pair<PageQuestion>[],
+  earlier: readonly PageQuestion[],
+  later: readonly PageQuestion[],
+): boolean =>
   pairs.every(({ before, item }) => known(before) === 0 || known(item) === 0) ||
   (pairs.length === later.length &&
-    pairs.every(({ before, item }) => before.verdict !== 'ok' && item.verdict === 'ok'))
+    pairs.every(({ before, item }) => before.verdict !== 'ok' && item.verdict === 'ok')) ||
+  (pairs.length === 1 &&
+    Math.min(earlier.length, later.length) > 1 &&
+    pairs.every(({ before, item }) => before === earlier.at(-1) && item === later[0]))

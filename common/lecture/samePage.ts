@@ -150,9 +150,13 @@ function pointsOfEqual({ whole, parts }: Answer): number {
   return Math.min([...parts].some(isOfCircles) ? 2 : 5, (1 + length) / 2)
 }
 
-/** A wrong option or digit is easily the same in two questions. */
-const pointsOfMistake = ({ written: a }: Traits<Told>, { written: b }: Traits<Told>): number =>
-  a.parts.size > 0 && a.whole.length > 1 && a.whole === b.whole ? pointsOfEqual(a) : 0
+/** A wrong option or digit is easily the same in two questions. Other wrong words mostly stand on another page. */
+function pointsOfMistake({ written: a }: Traits<Told>, { written: b }: Traits<Told>): number {
+  const parts = shared(a.parts, b.parts)
+  if (!parts || a.whole.length === 1 || b.whole.length === 1) return 0
+  if (a.whole === b.whole) return pointsOfEqual(a)
+  return parts.part < 0.25 ? -2 : 0
+}
 
 function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>, isPart: boolean): number {
   const parts = shared(a.answer.parts, b.answer.parts)
