@@ -11,6 +11,7 @@ import { holdQueue, releaseQueue, startQueue } from '../jobs/queue'
 import { recordToken } from '../ledgers/tokenLog'
 import { startParentLink } from '../parent/poller'
 import { registerImageProtocol, registerUploadProtocol } from '../schemes/schemes'
+import { trustSystemRoots } from '../services/systemRoots'
 import { onUsage } from '../services/usage'
 import { quitApp } from '../operations/quitting'
 import { applyAutostart } from '../settings/autostart'
@@ -82,6 +83,8 @@ export async function ready(tests: SelfTests): Promise<void> {
     void repairStoredData()
   })
   createTray()
+  // While the page loads, and before anything above that waits can ask a service.
+  trustSystemRoots()
 }
 
 async function hearRecording(file: string): Promise<void> {
