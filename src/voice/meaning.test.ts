@@ -19,6 +19,7 @@ test.each([
   ['好的，那第二题呢', 'question', 'question', 'question', 'question'],
   ['停，别说了', 'stop_output', 'stop_output', 'stop_output', 'stop_output'],
   ['别读了', 'stop_speech', 'stop_speech', 'stop_speech', 'stop_speech'],
+  ['不要出声音', 'stop_speech', 'stop_speech', 'stop_speech', 'stop_speech'],
   ['可以了', 'stop_output', 'stop_output', 'stop_output', 'question'],
   ['你莫讲了', 'stop_output', 'stop_output', 'stop_output', 'stop_output'],
   ['等一哈', 'stop_output', 'stop_output', 'stop_output', 'stop_output'],
