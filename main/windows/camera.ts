@@ -58,7 +58,7 @@ export function openCamWindow(
   })
   place(window, size, anchor, parent)
   openPage(window, { camwin: '1', label }, { tag: 'camwin', name: '摄像头小窗' })
-  const at = anchor ? [anchor.x, anchor.y, anchor.w, anchor.h].join(',') : '(无锚点)'
+  const at = anchor ? `${anchor.x},${anchor.y},${anchor.w}x${anchor.h}` : '(无锚点)'
   logLine('camwin', `打开摄像头小窗 ${size.width}x${size.height} title=${title} onTop=${onTop} rect=${at}`)
   return { ok: true }
 }
