@@ -208,6 +208,16 @@ test.each<[string, string[], string[]]>([
     ],
   ],
   [
+    'two pages that ask alike, with mistakes in other questions',
+    [
+      ok(1, '细胞壁', '看最外层的结构。') +
+        bad(2, '细胞核控制遗传，叶绿体进行光合作用', '各个结构有什么功能', '储存水'),
+      bad(1, '细胞膜', '图中最外层的结构是什么', '细胞壁') +
+        ok(2, '细胞核控制遗传，线粒体进行呼吸作用', '想想各个结构有什么功能。'),
+    ],
+    ['第1题 ok', '第2题 bad', '第1题（第 2 个） bad', '第2题（第 2 个） ok'],
+  ],
+  [
     'a sheet in two halves that share a question',
     [
       ok(4, '流线型', '看它的体形。') + ok(5, '鳃', '水里的氧气进入血液。'),

@@ -56,7 +56,10 @@ export function repeatedQuestions(pages: readonly PageQuestion[][]): Map<PageQue
   for (const at of pages.keys()) {
     for (const place of pages.slice(0, at).keys()) {
       const { pairs, points } = pairUp(traits[place]!, traits[at]!)
-      if (points < (isExpected(pairs, pages[place]!, pages[at]!) ? ENOUGH_EXPECTED : ENOUGH)) continue
+      const enough = isExpected(pairs, pages[place]!, pages[at]!) ? ENOUGH_EXPECTED : ENOUGH
+      // Hardly anybody spoils what was right before his page is taken anew.
+      const spoilt = pairs.filter(({ before, item }) => before.verdict === 'ok' && item.verdict === 'bad')
+      if (points - 2 * spoilt.length < enough) continue
       for (const { before, item } of pairs) {
         if (repeated.has(before) || repeated.has(item)) continue
         const parts = pairs.filter((pair) => pair.before === before)
