@@ -15,7 +15,11 @@ const cases: [name: string, text: string, wrapped: string][] = [
   ['a name of a program', '变量 snake_case 和 _强调_', '变量 snake_case 和 _强调_'],
   ['words with letters to be filled in', 'm_th_r 和 d__g', 'm_th_r 和 d__g'],
   ['short ones beside their meaning', '1. c_t 猫 2.p_n 钢笔', '1. c_t 猫 2.p_n 钢笔'],
-  ['letters below others', '数列 a_n、b_n 和速度 v_t', '数列 $a_n$、$b_n$ 和速度 $v_t$'],
+  [
+    'letters below others',
+    '数列 b_n、速度 v_t 和质量 m_b、m_c',
+    '数列 $b_n$、速度 $v_t$ 和质量 $m_b$、$m_c$',
+  ],
   ['such a word beside another one', 'I have t_o apples. 我有', 'I have t_o apples. 我有'],
   ['a web address', '见 https://a.cn/x_1', '见 https://a.cn/x_1'],
   ['inline code', '写 `x^2` 即可', '写 `x^2` 即可'],

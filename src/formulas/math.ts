@@ -133,8 +133,8 @@ function looksLikeFormula(candidate: string): boolean {
   return !/[A-Za-z]{3}/.test(rest)
 }
 
-/** c_t and p_n only lack their vowel, while b_n, v_t and x_k are formulas. */
-const WITHOUT_VOWEL = /^(?:[bcd]_[b-df-hjlp-tw-z]|[f-hjlmpr-tw]_[b-df-hj-np-tw-z])$/
+/** c_t and p_n only lack their vowel, while b_n, v_t and m_b are formulas. */
+const WITHOUT_VOWEL = /^(?:[bcd]_[df-hjlp-tw-z]|[f-hjlmpr-tw]_[df-hj-np-tw-z])$/
 
 /**
  * "c_t 猫" and "m_th_r" are words with letters to be filled in, T_T is a face. Another single letter below one is a
