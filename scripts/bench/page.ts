@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import react from '@vitejs/plugin-react'
 import { chromium, type Page } from 'playwright-core'
 import { build, preview } from 'vite'
+import { frameScripts } from '../setup/frameScripts.mjs'
 import { ROOT } from '../setup/root.mjs'
 import { findBrowser } from '../setup/system.mjs'
 
@@ -18,7 +19,7 @@ export async function onPage<T>(entry: string, work: (page: Page) => Promise<T>)
   try {
     await build({
       ...shared,
-      plugins: [react()],
+      plugins: [frameScripts, react()],
       build: {
         outDir,
         emptyOutDir: false,
