@@ -92,7 +92,7 @@ function read(line: string, at?: number): Line {
     isTask,
     asks: isTask && ((!!asking && isSure) || OF_SUBJECT.test(line)),
     isRemark: isTask && said > 0 && !isEnded,
-    isWhole: isEnded || isRow || isDictated,
+    isWhole: isEnded || isRow || isWordEntry(line),
   }
 }
 
