@@ -26,10 +26,7 @@ const IN_ENGLISH = /^[\d.\s]*[a-z][a-z ,]*$/
 /** 春天、花朵、小鸟 and 背 肩 胸 腰, but not 背课文、练字、口算. */
 function areWords(row: string): boolean {
   const names = row.split(/[、，,：\s]+/).filter(count)
-  return (
-    names.length > 2 &&
-    names.filter((name) => IN_ENGLISH.test(name) || !homeworkWords(name).length).length > 1
-  )
+  return names.length > 2 && names.filter((name) => !homeworkWords(name).length).length > 1
 }
 
 /**
@@ -66,7 +63,7 @@ function read(line: string, at?: number): Line {
   // 生字：诗 村 童
   const isDictated = /[字词抄]|听写/.test(label) && areWords(line.slice(label.length))
   const isLearnt =
-    /[，,]\s*$|[=＝]|——/.test(line) ||
+    /[，,]\s*$|——/.test(line) ||
     (isRow && !/[背抄默]/.test(line)) ||
     isDictated ||
     (!!at && (isWordEntry(line) || IN_ENGLISH.test(line) || (isRow && areWords(line))))

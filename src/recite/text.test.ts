@@ -244,6 +244,8 @@ test('what teachers write around a text is not learnt with it', () => {
   const words = '秋高气爽　天高云淡\n层林尽染　叠翠流金'
   const [paragraph] = buildReciteScript(`今晚背会词语，家长抽查\n${words}\n每个抄三遍\n家长签字：`).paragraphs
   expect(paragraph!.text).toBe(words)
+  const entries = 'apple 苹果\nbanana 香蕉'
+  expect(buildReciteScript(`背单词\n${entries}\n注意书写`).paragraphs[0]!.text).toBe(entries)
   // The page of a homework that named its text was photographed later.
   const story = '王戎不取道旁李\n王戎七岁，尝与诸小儿游。'
   expect(buildReciteScript(`背诵《王戎不取道旁李》\n${story}`).paragraphs[0]!.text).toBe(story)
