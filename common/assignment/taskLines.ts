@@ -60,8 +60,9 @@ const ENDED = /[。！？…”.!?]\s*$/
 function read(line: string, at?: number): Line {
   const isRow = WORD_ROW.test(line.trim())
   const [label = ''] = line.split(/[:：\s]/, 1)
-  // 生字：诗 村 童
-  const isDictated = /[字词抄]|听写/.test(label) && areWords(line.slice(label.length))
+  // 生字：诗 村 童 and 默写：山 水 田 火, while 背诵：静夜思 春晓 悯农 has names.
+  const isDictated =
+    (/[字词抄]|听写/.test(label) || /(?:[\s、]\p{L}){3}$/u.test(line)) && areWords(line.slice(label.length))
   const isLearnt =
     /[，,]\s*$|——/.test(line) ||
     (isRow && !/[背抄默]/.test(line)) ||
@@ -83,7 +84,7 @@ function read(line: string, at?: number): Line {
   const isTask = words.length > 0 && isMessage && !isLearnt
   const said = words.filter(({ kind }) => kind !== 'from').length
   // In a text 背 alone may be a part of the body: 老牛的背宽宽的。
-  const isSure = !at || !isEnded || said > 1 || asking?.kind === 'asks'
+  const isSure = (!at && !/[的把]背/.test(line)) || !isEnded || said > 1 || asking?.kind === 'asks'
   return {
     text: line,
     isTask,
