@@ -75,6 +75,10 @@ test('whoever searches a long list still sees his words when it has moved to the
   await pick(pupil.ids.math)
   await act('board-tab-map').click()
   await act('kb-tab-preview').click()
+  // Until the frame has grown it scrolls by itself, and the window doesn't have to.
+  const text = page.frameLocator('iframe:visible').getByText('逆定理').first()
+  const isWhole = () => document.documentElement.scrollHeight <= innerHeight
+  await expect.poll(() => text.evaluate(isWhole)).toBe(true)
   await act('board-find-input').fill('逆定理')
   const isSeenAbove = (field: Element) => {
     const { left, top } = field.getBoundingClientRect()
