@@ -12,15 +12,12 @@ import { withoutUnderlines } from '../../common/text/underlined'
 export const wrongItemId = (assignmentId: string, index: number): string =>
   `${assignmentId}-w${String(index + 1).padStart(2, '0')}`
 
-/** What each wrong question asks, with the tags around the words that it is about. */
-function askedIn(reportHtml: string): string[] {
-  const underlined = lectureWrongSections(reportHtml.replace(/<(\/?u)>/gi, '&lt;$1&gt;'))
-  return lectureWrongSections(reportHtml).map(({ heading, body }, i) => {
-    const plain = lectureAsked(heading, body)
-    const asked = lectureAsked(heading, underlined[i]?.body ?? '')
-    // An underlined label would not be found.
-    return withoutUnderlines(asked) === plain ? asked : plain
-  })
+/** What a wrong question asks, with the tags around the words that it is about if they can be found again. */
+function askedIn(heading: string, body: string, underlinedBody = ''): string {
+  const plain = lectureAsked(heading, body)
+  const asked = lectureAsked(heading, underlinedBody)
+  // An underlined label would not be found.
+  return withoutUnderlines(asked) === plain ? asked : plain
 }
 
 /** The wrong-item book only repeats what the report says, so that the two can never disagree. */
@@ -30,7 +27,7 @@ export function buildWrongFromReport(
 ): WrongItem[] {
   // The book puts the newest first: with times of their own, the questions of one report would change places.
   const createdAt = Date.now()
-  const asked = askedIn(reportHtml)
+  const underlined = lectureWrongSections(reportHtml.replace(/<(\/?u)>/gi, '&lt;$1&gt;'))
   return lectureWrongSections(reportHtml).map(({ label, heading, body }, i) => {
     // The diagnosis is for the program and must not show in what the pupil reads.
     const text = stripLectureDiagnosis(body)
@@ -43,7 +40,7 @@ export function buildWrongFromReport(
       subject,
       question: label,
       questionText: heading,
-      asked: asked[i],
+      asked: askedIn(heading, body, underlined[i]?.body),
       ...(right && { right }),
       ...(studentAnswer && { studentAnswer }),
       // The first two stand only in reports of an earlier layout. Where no item can be told apart, all of it is the reason.

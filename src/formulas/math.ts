@@ -24,7 +24,10 @@ export const SQUARE_MATH_PATTERN = String.raw`(?<!\\)\\\[((?:(?!(?<!\\)\\\[)[\s\
 export const ROUND_MATH_PATTERN = String.raw`(?<!\\)\\\(((?:(?!(?<!\\)\\\()[^\n])+?)\\\)`
 
 /** In pages a display formula has no blanks inside its signs. */
-export const PAGE_MATH_PATTERN = String.raw`\$\$(?!\s)([^]*?\S)\$\$|${INLINE_MATH_PATTERN}|${SQUARE_MATH_PATTERN}|${ROUND_MATH_PATTERN}`
+export const PAGE_MATH_RE = new RegExp(
+  String.raw`\$\$(?!\s)([^]*?\S)\$\$|${INLINE_MATH_PATTERN}|${SQUARE_MATH_PATTERN}|${ROUND_MATH_PATTERN}`,
+  'g',
+)
 
 export function splitMath(text: string): MathSegment[] {
   const segments: MathSegment[] = []

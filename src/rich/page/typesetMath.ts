@@ -1,4 +1,4 @@
-import { PAGE_MATH_PATTERN } from '../../formulas/math'
+import { PAGE_MATH_RE } from '../../formulas/math'
 import { holdInPage } from '../holdSigns'
 
 /** Replaces the formulas in the text under an element by what `render` makes of them. */
@@ -13,7 +13,7 @@ export function typesetMath(root: Element, render: (tex: string, display: boolea
     if (!/\$|\\[([]/.test(data) || !parentElement || parentElement.matches('script, style, mark')) continue
     const pieces: (HTMLElement | string)[] = []
     let end = 0
-    for (const match of data.matchAll(new RegExp(PAGE_MATH_PATTERN, 'g'))) {
+    for (const match of data.matchAll(PAGE_MATH_RE)) {
       const [source, dollars, inline, square, round] = match
       const display = dollars ?? square
       const span = page.createElement('span')

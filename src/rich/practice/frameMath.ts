@@ -1,4 +1,4 @@
-import { PAGE_MATH_PATTERN } from '../../formulas/math'
+import { PAGE_MATH_RE } from '../../formulas/math'
 import { typeset, type Typesetter } from '../../formulas/typeset'
 
 declare global {
@@ -41,7 +41,7 @@ window.__renderMath = (root) => {
       ...nodes
         .map((node) => node.data)
         .join('')
-        .matchAll(new RegExp(PAGE_MATH_PATTERN, 'g')),
+        .matchAll(PAGE_MATH_RE),
     ]
     // From the last to the first, so that the places of the earlier ones stay true.
     for (const { 0: source, 1: dollars, 2: inline, 3: square, 4: round, index } of formulas.reverse()) {
