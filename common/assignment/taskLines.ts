@@ -77,8 +77,8 @@ function read(line: string, at?: number): Line {
     ({ kind, text: gap, at: from }) =>
       kind !== '?' ||
       (count(gap) <= (asking ? 16 : 4) &&
-        // A pupil's text tells of me and him, a message hardly behind its first line.
-        (at === 0 || !isEnded || !/[我他她]|\bI\b/.test(gap)) &&
+        // A pupil's text tells of me and him. Behind its first line a message hardly does: ‹老师明天要听我背›.
+        (at === 0 || (asking && !isEnded) || !/[我他她]|\bI\b/.test(gap)) &&
         !(asking && asking.at < from && hasText(gap))),
   )
   const isTask = words.length > 0 && isMessage && !isLearnt
@@ -108,15 +108,21 @@ export function withoutTasks(text: string): string {
   const lines = text.split('\n').map((line, at, all) => read(line, all.length > 1 ? at : undefined))
   // Beside ‹1.背诵课文› the other points are homework too: ‹2.数数1-100›.
   const points = lines.filter((line) => POINT.test(line.text))
-  if (points.some(({ asks }) => asks) && points.filter(({ isTask }) => isTask).length * 2 >= points.length)
-    for (const point of points) point.isTask = point.asks = true
+  // Below a question they answer it: ‹如何弘扬传统文化？›, ‹(1)阅读经典，背诵古诗词›.
+  const isAnswer = /[?？]\s*\n\s*[(（]?[\d①]/.test(text)
+  if (
+    isAnswer ||
+    (points.some(({ asks }) => asks) && points.filter(({ isTask }) => isTask).length * 2 >= points.length)
+  )
+    for (const point of points) point.isTask = point.asks = !isAnswer
   const isLearnt = ({ text, isTask }: Line) => !!text.trim() && !isTask
   const first = lines.findIndex(isLearnt)
   if (first < 0) return lines.some(({ asks }) => asks) || codesInWords(text).includes('copy') ? '' : text
   const last = lines.findLastIndex(isLearnt)
   const start = lines.slice(0, first).findLastIndex(({ asks }) => asks) + 1
-  const { isWhole } = lines[last]!
-  const end = lines.findIndex(({ asks, isRemark }, at) => at > last && (asks || (isWhole && isRemark)))
+  // Where nobody gives an order, ‹按时完成作业› is a line of the text too.
+  const hasRemarks = lines[last]!.isWhole && lines.some(({ asks }) => asks)
+  const end = lines.findIndex(({ asks, isRemark }, at) => at > last && (asks || (hasRemarks && isRemark)))
   if (!start && end < 0) return text
   const left = lines.slice(start, end < 0 ? undefined : end).map((line) => line.text)
   const found = left.join('\n').replace(/^\s*\n|\s+$/g, '')

@@ -284,7 +284,14 @@ test.each([
   '老牛的背宽宽的。\n小牛跟着妈妈。\n它俩配合得很默契。',
   '大家好！\n让我们一起书写祖国美好的明天！\n谢谢大家',
   '太阳对我眨眼睛\n鸟儿唱歌给我听',
+  '自我介绍\n大家好，我叫小明。\n我喜欢读书',
+  '如何弘扬传统文化？\n(1)阅读经典，背诵古诗词\n(2)写毛笔字',
 ])('a text stays whole, also between orders: %j', (text) => {
   expect(buildReciteScript(text).paragraphs[0]!.text).toBe(text)
   expect(buildReciteScript(`背诵课文，明天检查\n${text}\n家长签字：`).paragraphs[0]!.text).toBe(text)
+})
+
+test('a text that nobody gives an order about ends with its last line', () => {
+  const text = '好习惯儿歌\n早睡早起身体好。\n按时完成作业\n读书写字要端正'
+  expect(buildReciteScript(text).paragraphs[0]!.text).toBe(text)
 })
