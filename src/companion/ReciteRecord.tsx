@@ -30,7 +30,7 @@ export function ReciteRecord({ assignment }: { assignment: Assignment }) {
         <p className={styles.empty}>
           {isAssignmentDone(assignment)
             ? '这份作业没有背诵记录。'
-            : `还没背过：选「${RECITE_WORKBENCH_LABEL}」再点「${companionStartLabel(type)}」，结束后这里就有一条记录。`}
+            : `还没背过：选「${RECITE_WORKBENCH_LABEL}」再点「${companionStartLabel(type)}」，结束这里就有一条记录。`}
         </p>
       ) : (
         <List>
