@@ -6,6 +6,10 @@ import { ASSIGNMENT_TABS } from '../assignment/features'
 import { companionModeLabel } from './modes'
 import { companionStats } from './rules'
 import { originalQuestionsBlock, type PageMaterial } from '../ask/material'
+import { contentWithText } from '../recite/script'
+
+const homeworkBlock = (assignment: Assignment) =>
+  originalQuestionsBlock({ content: contentWithText(assignment) })
 
 function basicInfo({ title, subject, type, companion }: Assignment): string {
   return [
@@ -28,7 +32,7 @@ export function companionMaterial(assignment: Assignment | undefined, now: numbe
   if (!state || state.mode === 'off') return undefined
   const { elapsedMin, planned } = companionStats(state, now)
   const progress = [basicInfo(assignment), `已写：${elapsedMin} 分钟`, planLine(elapsedMin, planned)]
-  const text = [originalQuestionsBlock(assignment), progress.join('\n')].filter(Boolean).join('\n\n')
+  const text = [homeworkBlock(assignment), progress.join('\n')].filter(Boolean).join('\n\n')
   return {
     key: 'companion',
     label: tabName('companion', assignment.type),
@@ -52,7 +56,7 @@ export function companionFacts(assignment: Assignment, now: number): string {
   const time = planned
     ? `已写 ${elapsedMin} 分钟，学生计划 ${planned} 分钟。`
     : `已写 ${elapsedMin} 分钟。学生没说要写多久，不要问"还剩多少时间"。`
-  return [assignment.companion && basicInfo(assignment), originalQuestionsBlock(assignment), time, UNSEEN]
+  return [assignment.companion && basicInfo(assignment), homeworkBlock(assignment), time, UNSEEN]
     .filter(Boolean)
     .join('\n\n')
 }

@@ -4,6 +4,7 @@ import type { Assignment } from '../../common/records/assignment'
 import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
 import { noteOperation } from '../window/operationLog'
 import { bridge } from '../bridge'
+import { contentWithText } from '../recite/script'
 import type { AnswerWait } from '../voice/AnswerBar'
 import type { AskingVoice } from '../voice/SpokenAnswers'
 import { requestErrorText } from '../window/requestError'
@@ -194,12 +195,12 @@ export class GateTalk {
   }
 
   #requestOf(step: Partial<QuizTurnRequest> & { phase: string }): QuizTurnRequest {
-    const { id, subject, title, content } = this.assignment
+    const { id, subject, title } = this.assignment
     return {
       kind: this.kind,
       subject: subject || '',
       title: title || '',
-      content: content || '',
+      content: contentWithText(this.assignment),
       assignmentId: id,
       history: this.state
         .getState()

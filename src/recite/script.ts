@@ -1,7 +1,7 @@
 /** The prepared text of a recitation. It belongs to the homework's content by a hash, and is made anew when that changes. */
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
 import { withoutTasks } from '../../common/assignment/taskLines'
-import type { ReciteParagraph, ReciteScript } from '../../common/records/assignment'
+import type { Assignment, ReciteParagraph, ReciteScript } from '../../common/records/assignment'
 import { fnv1a } from '../../common/text/fnv1a'
 import { withoutUnderlines } from '../../common/text/underlined'
 import { withoutMarkup } from '../assignment/homeworkLines'
@@ -70,3 +70,11 @@ export const isReciteScriptCurrent = (
   Array.isArray(script?.paragraphs) &&
   script.sourceHash === reciteSourceHash(content) &&
   ((script.edited && script.paragraphs.length > 0) || (script.paragraphs[0]?.text ?? '') === textOf(content))
+
+/** The homework for a teacher who hears the text: behind its content stands what the pupil wrote or chose to learn. */
+export function contentWithText({ content = '', practice }: Partial<Assignment>): string {
+  const script = practice?.script
+  const text = isReciteScriptCurrent(script, content) && script.paragraphs[0]?.text
+  if (!text || [textOf(content), givenText(content)].includes(text)) return content
+  return `${content}\n\n【要背的就是下面这些】（学生自己写好或选好的，背得对不对以它为准）\n${text}`
+}

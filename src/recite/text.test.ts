@@ -4,7 +4,14 @@ import { clauseSpans, normalizeReciteText } from './clauses'
 import { defaultHintSpans, mergeSpans, reciteHintSpans } from './hints'
 import { lineKindsWithOverride, reciteLineKinds, reciteLines } from './lines'
 import { editorPieces, maskedPieces, sliceTokens, wholeLines } from './pieces'
-import { buildReciteScript, editedReciteScript, fnv1aHex, isReciteScriptCurrent, stretchesOf } from './script'
+import {
+  buildReciteScript,
+  contentWithText,
+  editedReciteScript,
+  fnv1aHex,
+  isReciteScriptCurrent,
+  stretchesOf,
+} from './script'
 
 const cut = (text: string, spans: readonly { s: number; e: number }[]) =>
   spans.map(({ s, e }) => text.slice(s, e))
@@ -163,6 +170,25 @@ test('a script belongs to the content that it was made from', () => {
   expect(isReciteScriptCurrent(kept, notice)).toBe(true)
   delete kept.edited
   expect(isReciteScriptCurrent(kept, notice)).toBe(false)
+})
+
+const ORDER = '背诵《观潮》第2自然段，家长签字'
+test.each([
+  ['written below an order', ORDER, '潮来之前，江面很平静。', true],
+  ['chosen from the text', '午后一点。\n潮来之前，江面很平静。', '潮来之前，江面很平静。', true],
+  ['that is the content', '潮来之前，江面很平静。', '潮来之前，江面很平静。', false],
+  [
+    'that is the content without its order',
+    `${ORDER}\n潮来之前，江面很平静。`,
+    '潮来之前，江面很平静。',
+    false,
+  ],
+  ['that is the order', ORDER, ORDER, false],
+])('a teacher gets a text %s once', (_, content, text, isAdded) => {
+  const practice = { kind: 'recite' as const, script: editedReciteScript(buildReciteScript(content), text) }
+  const told = contentWithText({ content, practice })
+  expect([told.startsWith(content), told !== content, told.endsWith(text)]).toEqual([true, isAdded, true])
+  expect(contentWithText({ content: '改过了', practice })).toBe('改过了')
 })
 
 test.each([
