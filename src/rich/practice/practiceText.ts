@@ -1,5 +1,5 @@
 import { escapeLooseSigns } from '../../../common/text/looseSigns'
-import { answerTextOf, countBlanks } from './answerText'
+import { answerOf, answerTextOf, countBlanks } from './answerText'
 
 const textOf = (element: Element | null) => element?.textContent?.replace(/\s+/g, ' ').trim() ?? ''
 
@@ -19,7 +19,7 @@ function questionLines(question: Element, no: number): string[] {
 export function practiceText(section: string): string {
   const page = new DOMParser().parseFromString(escapeLooseSigns(section), 'text/html')
   for (const mask of page.querySelectorAll('.mask')) {
-    const answer = mask.getAttribute('data-answer')?.trim()
+    const answer = answerOf(mask)
     if (answer) mask.textContent = `〔${answer}〕`
   }
   let [cards, questions] = [0, 0]

@@ -1,9 +1,9 @@
-import { answerTextOf, countBlanks } from './answerText'
+import { answerOf, answerTextOf, countBlanks } from './answerText'
 
 /** Writes the hidden answers of a workbench into its text: nothing can be pressed on paper, and no script runs there. */
 export function showAnswers(page: Document): void {
   for (const mask of page.querySelectorAll('#cloze .mask'))
-    mask.textContent = mask.getAttribute('data-answer')?.trim() || mask.textContent
+    mask.textContent = answerOf(mask) || mask.textContent
   for (const question of page.querySelectorAll('#quiz .q')) {
     const text = answerTextOf(question, countBlanks(question))
     if (!text) continue
