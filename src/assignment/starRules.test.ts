@@ -112,7 +112,12 @@ it('waits with the stars for flawless work until its first check has ended, howe
   expect(flawless({}, 'grade-assignment', 'running')).toBe(0)
   expect(flawless({}, 'grade-assignment', 'failed')).toBe(2)
   expect(flawless({}, 'analyze-assignment', 'running')).toBe(2)
-  expect(flawless({ board: { lectureReport: '<p>好</p>' } }, 'grade-assignment', 'running')).toBe(2)
+  const board = { lectureReport: '<p>好</p>' }
+  expect(flawless({ board }, 'grade-assignment', 'running')).toBe(2)
+  // What it came to is shown, but no mistake is in the book yet.
+  const half = { board: { ...board, lecturePhotos: [] } }
+  expect(flawless(half, 'grade-assignment', 'failed')).toBe(0)
+  expect(flawless({ ...half, type: 'essay' }, 'grade-assignment', 'failed')).toBe(2)
   useJobs.setState({ jobs: [] })
 })
 

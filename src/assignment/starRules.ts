@@ -1,7 +1,7 @@
 /** For what an assignment earns stars, and how many. */
-import { hasReport } from '../../common/assignment/checked'
+import { hasReport, isPartialReport } from '../../common/assignment/checked'
 import { wrongItemsOf } from '../../common/assignment/wrongItemsOf'
-import { lacksMistakes } from '../../common/assignment/types'
+import { checkedAs, collectsMistakes, lacksMistakes } from '../../common/assignment/types'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { countNumeral } from '../../common/text/numerals'
@@ -43,11 +43,13 @@ export function studyTimeMs({ companion, companionLog = [], practice }: Worked, 
 
 /**
  * What no check looks for isn't known to be missing. Copying errors are no wrong items, and stars that a first check is
- * about to take away would be no reward. One that was stopped or has failed found nothing, and takes nothing.
+ * about to take away would be no reward. One that was stopped or has failed takes nothing, unless a part of its report is
+ * there: nobody knows what the rest would say.
  */
-function mayHaveMistakes({ type, copyErrors, board }: Assignment, isChecking: boolean): boolean {
+function mayHaveMistakes(assignment: Assignment, isChecking: boolean): boolean {
+  const { type, copyErrors, board } = assignment
   if (lacksMistakes(type) || (knownCode(type) === 'copy' && copyErrors?.length)) return true
-  return isChecking && (!hasReport(board) || board.lecturePhotos?.length === 0)
+  return collectsMistakes(checkedAs(type)) && (hasReport(board) ? isPartialReport(assignment) : isChecking)
 }
 
 interface StarRule {
