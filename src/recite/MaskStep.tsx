@@ -151,7 +151,8 @@ function Cover({ run, cover, text, act, peeks }: CoverProps) {
         followPointer(
           press,
           () => {},
-          () => run.endPeek(),
+          // Else the finger has scrolled.
+          ({ type }) => run.endPeek(type === 'pointerup'),
         )
       }}
     >

@@ -72,11 +72,11 @@ export class PracticeRun {
     this.state.setState({ peeking: cover })
   }
 
-  endPeek(): void {
+  endPeek(looked = true): void {
     if (this.state.getState().peeking === null) return
     this.#count()
     const { peeks, peekMs } = this.#stats
-    this.#stats = { ...this.#stats, peeks: peeks + 1, peekMs: peekMs + this.#peekMs }
+    if (looked) this.#stats = { ...this.#stats, peeks: peeks + 1, peekMs: peekMs + this.#peekMs }
     this.state.setState({ peeking: null })
     this.#changed()
   }

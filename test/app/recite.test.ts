@@ -99,6 +99,23 @@ async function peek(name: string, nth: number): Promise<boolean> {
   return opened
 }
 
+/** A finger that scrolls goes down on a covered block just as one that looks. */
+async function scrollOver(name: string, nth: number): Promise<void> {
+  const block = act(name).nth(nth)
+  const { x, y } = (await block.boundingBox())!
+  const session = await pupil.page.context().newCDPSession(pupil.page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...up: number[]) =>
+    session.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: up.map((up) => ({ x: x + 8, y: y + 12 - up })),
+    })
+  await touch('touchStart', 0)
+  for (const up of [20, 40, 60]) await touch('touchMove', up)
+  await until('the block to be covered', async () => (await block.getAttribute('data-open')) === '0')
+  await touch('touchEnd')
+  await session.detach()
+}
+
 test('a text is read aloud, masked by the model’s and the pupil’s words, and recited with two looks', async () => {
   const { page } = pupil
   await open()
@@ -126,6 +143,7 @@ test('a text is read aloud, masked by the model’s and the pupil’s words, and
   expect(await peek('recite-hide-token', 1)).toBe(true)
   await act('recite-mask-odd').click()
   expect(await peek('recite-hide-line', 2)).toBe(true)
+  await scrollOver('recite-hide-line', 2)
   await act('recite-finish').click()
   await act('recite-rec-0').waitFor()
   const { logs, script } = await practice()

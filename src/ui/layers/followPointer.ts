@@ -8,7 +8,7 @@ import type { PointerEvent as Press } from 'react'
 export function followPointer(
   press: Press<Element>,
   move: (dx: number, dy: number, event: PointerEvent) => void,
-  end?: () => void,
+  end?: (event: PointerEvent) => void,
 ) {
   if (press.button !== 0) return
   const { pointerId, clientX, clientY } = press
@@ -24,9 +24,9 @@ export function followPointer(
       capture: true,
       signal: listeners.signal,
     })
-  const stop = () => {
+  const stop = (event: PointerEvent) => {
     listeners.abort()
-    end?.()
+    end?.(event)
   }
   on('pointermove', (event) => move(event.clientX - clientX, event.clientY - clientY, event))
   on('pointerup', stop)
