@@ -1,5 +1,5 @@
 import { Check, Pencil } from 'lucide-react'
-import { useMemo, useRef, useState, type ReactNode } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState, type ReactNode } from 'react'
 import { useStore } from 'zustand'
 import type { ReciteParagraph } from '../../common/records/assignment'
 import { Formula } from '../rich/Formula'
@@ -56,6 +56,15 @@ export function WordMarker({ recitation, paragraph }: WordProps) {
   const [selected, setSelected] = useState<Span | null>(null)
   const pieces = useMemo(() => editorPieces(text, tokens), [text, tokens])
   const select = () => setSelected(box.current && selectionIn(box.current, text, getSelection()))
+  const [touched, setTouched] = useState(false)
+  const follow = useEffectEvent(select)
+  useEffect(() => {
+    if (!touched) return
+    // A mouse says when it is done; the handles of a touch screen don't.
+    const changed = () => follow()
+    document.addEventListener('selectionchange', changed)
+    return () => document.removeEventListener('selectionchange', changed)
+  }, [touched])
   const add = (place: Span) => {
     recitation.addWord(place)
     getSelection()?.removeAllRanges()
@@ -74,6 +83,7 @@ export function WordMarker({ recitation, paragraph }: WordProps) {
           ref={box}
           paragraph={paragraph}
           pieces={pieces}
+          onPointerDown={({ pointerType }) => setTouched(pointerType === 'touch')}
           onMouseDown={({ detail }) => {
             // Else a press on selected text would still find it selected when it is released.
             if (detail < 2) getSelection()?.removeAllRanges()

@@ -116,6 +116,23 @@ async function scrollOver(name: string, nth: number): Promise<void> {
   await session.detach()
 }
 
+/** Holds a finger on a text until its word is marked and the bar offers it; answers the word. */
+async function holdFinger(line: Locator, wanted: string): Promise<string> {
+  const { page } = pupil
+  const [x, y] = (await placeOf(line, wanted)).map(Math.round)
+  const session = await page.context().newCDPSession(page)
+  const press = (type: 'mousePressed' | 'mouseReleased') =>
+    session.send('Input.emulateTouchFromMouseEvent', { type, x: x!, y: y!, button: 'left', clickCount: 1 })
+  // Of the touches that can be sent, only these mark a word when they last.
+  await session.send('Emulation.setEmitTouchEventsForMouse', { enabled: true })
+  await press('mousePressed')
+  await act('recite-sel-add').waitFor()
+  await press('mouseReleased')
+  await session.send('Emulation.setEmitTouchEventsForMouse', { enabled: false })
+  await session.detach()
+  return page.evaluate(() => String(getSelection()))
+}
+
 test('a text is read aloud, masked by the model’s and the pupil’s words, and recited with two looks', async () => {
   const { page } = pupil
   await open()
@@ -138,6 +155,9 @@ test('a text is read aloud, masked by the model’s and the pupil’s words, and
   await act('recite-sel-add').click()
   await until('the pupil’s word', async () => (await words()).includes('记牢'))
   expect((await words())[0]).toMatch(/^-/)
+  const held = await holdFinger(act('recite-ln-6'), '直线')
+  await act('recite-sel-add').click()
+  await until('the finger’s word', async () => (await words()).includes(held))
   await act('recite-words-toggle').click()
 
   expect(await peek('recite-hide-token', 1)).toBe(true)
