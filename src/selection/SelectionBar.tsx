@@ -109,7 +109,7 @@ function Bar({ target, onAsk, bag, master, remove, onClose, speaking, onRead, on
     if ('showPopover' in bar && !bar.matches(':popover-open')) bar.showPopover({ source: target.source })
     const half = bar.offsetWidth / 2 + 8
     bar.style.left = `${Math.max(half, Math.min(target.x, window.innerWidth - half))}px`
-    bar.style.top = `${Math.max(56, target.y)}px`
+    bar.style.top = `${Math.max(bar.offsetHeight + 14, target.y)}px`
   })
 
   const copy = async () => {
@@ -152,6 +152,7 @@ function Bar({ target, onAsk, bag, master, remove, onClose, speaking, onRead, on
         event.stopPropagation()
       }}
     >
+      <p className={styles.tip}>{target.source?.title}</p>
       <div className={styles.actions}>
         {onAsk && (
           <Button
