@@ -1,5 +1,5 @@
 // Pictures of every screen in the sample week, by `npm run pictures` (all) or `npm run pictures -- home` (those whose
-// file or name contains the word). They appear in build/pictures as <file>-<name>-<width>.png.
+// file or name contains the word). They appear in build/pictures as <file>-<name>-<height>.png.
 //
 // A feature adds its screens in a file of its own here, say `wrongbook.ts`, which is found by itself:
 //
@@ -24,10 +24,11 @@ export interface Picture {
   open: (page: Page, pupil: Pupil) => Promise<Page | void>
 }
 
-/** The usual window and the smallest. */
+/** The usual window, the smallest, and what a laptop of 1920×1080 leaves at 150 %. */
 const SIZES = [
   { width: 1280, height: 820 },
   { width: 1080, height: 700 },
+  { width: 1280, height: 640 },
 ]
 
 /** Takes the pictures of each file; answers how many could not be taken. */
@@ -52,7 +53,7 @@ export async function takePictures(files: { file: string; pictures: Picture[] }[
           if (size) await page.setViewportSize(size)
           // Lists measure themselves anew, and late pictures arrive.
           await shown.waitForTimeout(300)
-          const path = join(folder, `${title}${size ? `-${size.width}` : ''}.png`)
+          const path = join(folder, `${title}${size ? `-${size.height}` : ''}.png`)
           await shown.screenshot({ path, animations: 'disabled' })
           say(path)
         }
