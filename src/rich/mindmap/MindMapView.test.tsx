@@ -58,6 +58,17 @@ it('draws what the prompt asks for, and the next outline after one that can’t 
   expect(localStorage.getItem('vesko.mindmap.layout.v2')).toBe('1')
 })
 
+it('keeps words and dates of its centre whole when they wrap', () => {
+  const { container } = show({ code: '# 英语 · 2026-12-21 ~ 2026-12-27 练习\n## 用法\n## 变化' })
+  const held = [...container.querySelectorAll<HTMLElement>('me-root .text > *')]
+  expect(held.map(({ textContent, style }) => `${textContent} ${style.whiteSpace}`)).toEqual([
+    '英语 nowrap',
+    '2026-12-21 nowrap',
+    '2026-12-27 nowrap',
+    '练习 nowrap',
+  ])
+})
+
 it('marks what is searched, in either case, and keeps the marks when a node is pressed', () => {
   const onFindResult = vi.fn()
   const { topics, again, press } = show({ find: 'heat', onFindResult })

@@ -6,7 +6,7 @@ import type { MindNode } from '../outline'
 import type { MindMapLayout } from './layout'
 import { findNodeById, matchHeadingNode, matchSentenceNode, type NodeMatch } from './nodeMatch'
 import { renderNodeMath, unrenderNodeMath } from './nodeMath'
-import { freezeNodeLines, freezeNodeMarkup } from './nodeText'
+import { freezeNodeLines, freezeNodeMarkup, holdWords } from './nodeText'
 import { addSvgViewBox, spaceSvgGroups } from './svg'
 import { mindMapTheme } from './theme'
 
@@ -116,6 +116,7 @@ export class MindMapDrawing {
     for (const text of this.#stage.querySelectorAll<HTMLElement>('me-tpc > .text:not([data-typeset])')) {
       text.dataset.typeset = ''
       renderNodeMath(text)
+      if (text.closest('me-root')) holdWords(text)
     }
   }
 
