@@ -35,12 +35,15 @@ export function reciteLineKinds(text: string): LineKind[] {
   if (![author, ...rest].some(isText)) return kinds
   kinds[title.at] = 'title'
   if (isAuthor(author) && !isEntry(author, rest[0])) kinds[author.at] = 'author'
-  // Below 古诗二首 or a first poem another one may begin, which only its author tells from a verse.
-  const areMany = /[诗词]\S{0,2}首$/.test(title.line)
+  // Below 古诗二首 or a first poem another one may begin, which only its author tells from a verse. A bare name is one
+  // where the first poem has one too.
+  const areMany = /[诗词]\S{0,2}首$/.test(title.line) && !!rest[0] && rest[0].length <= 3
+  const isName = (line: Written) =>
+    isAuthor(line) && (DYNASTY_MARK_RE.test(line.line) || (areMany && line.length <= 3))
   written.forEach((line, i) => {
-    const next = written[i + 1]
-    if (i < 1 || !next || !written[i + 2] || !isTitle(line) || !isAuthor(next)) return
-    if (!DYNASTY_MARK_RE.test(next.line) && !(areMany && next.length <= 3)) return
+    const [next, below] = written.slice(i + 1)
+    // 忙趁东风放纸鸢 stands above 咏柳, a title with its own author.
+    if (i < 1 || !next || !below || !isTitle(line) || !isName(next) || isName(below)) return
     kinds[line.at] = 'title'
     kinds[next.at] = 'author'
   })

@@ -83,6 +83,11 @@ test.each([
     'title title author body title author body',
   ],
   ['古诗二首\n村居\n高鼎\n草长莺飞二月天，', 'title title author body'],
+  [
+    '古诗二首\n村居\n高鼎\n草长莺飞\n忙趁东风\n咏柳\n贺知章\n碧玉妆成',
+    'title title author body body title author body',
+  ],
+  ['古诗二首\n村居\n草长莺飞\n忙趁东风\n咏柳\n碧玉妆成', 'title author body body body body'],
   ['静夜思\n床前明月光，\n疑是地上霜\n（唐）李白', 'title body body body'],
   ['乡愁\n余光中\n小时候\n\n长大后\n明天在这头', 'title author body blank body body'],
   ['Twinkle, Twinkle, Little Star\nTwinkle, twinkle, little star,', 'title body'],
