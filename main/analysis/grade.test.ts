@@ -329,6 +329,17 @@ test('what a report says of photos that nobody could read goes and moves with th
   expect(headings()).toEqual(['第 1 题'])
 })
 
+test('what a report says of a photo stays with it beside another one that is there twice', async () => {
+  await handIn(['1.jpg', '1.jpg', '2.jpg'])
+  bed.chat.when(photo('1.jpg'), page(question(1)))
+  bed.chat.when(photo('2.jpg'), '抱歉，我看不清这张照片')
+  await grade()
+  const headings = () => boardOf('a').lectureReport?.match(/第 \d [页题]/g)
+  expect(headings()).toEqual(['第 1 题', '第 3 页'])
+  await patchAssignment('a', { images: { before: [], after: ['1.jpg', '1.jpg', '2.jpg', '3.jpg'] } })
+  expect(headings()).toEqual(['第 1 题', '第 3 页'])
+})
+
 test.each<[string, ChatReply | string]>([
   ['is refused', '抱歉，我无法查看图片'],
   ['is refused on a page', page('<h2>第 1 页</h2><p>抱歉，我无法查看图片。</p>')],

@@ -3,7 +3,7 @@ import { photoBroken } from '../../common/assignment/pageNotes'
 import { DEFAULT_AUTO_EXEC, resolveAutoExec } from '../../common/assignment/types'
 import { buildCopyErrorsFromReport, COPY_ERRORS_MAX, copyPages } from '../../common/lecture/copyErrors'
 import { settleUnanswered } from '../../common/lecture/answerSheets'
-import { isNoted } from '../../common/lecture/pageNotes'
+import { isNoted, withNotesOf } from '../../common/lecture/pageNotes'
 import {
   lectureAsked,
   parseLectureNav,
@@ -133,7 +133,8 @@ async function writeReport(work: GradeWork): Promise<void> {
       broken < 0 ? `第 ${places} 页没能检查完，照片不清楚的话重新拍一张` : photoBroken(broken + 1)
     throw new Error(`${missed}。原来的检查还留着`)
   }
-  const pages = publisher.text
+  // A photo that is there twice was looked at once, but the pupil counts both.
+  const pages = withNotesOf(publisher.text, shown, left)
 
   // On a photo that could not be read, the answers may stand.
   const settled = mode.isPaper && unread.length === 0 ? settleUnanswered(pages) : pages
