@@ -208,6 +208,14 @@ test.each<[string, string[], string[]]>([
     ],
   ],
   [
+    'two pages of which one has for a mistake what is right on the other',
+    [
+      bad(1, '不完全变态发育', '蝗虫属于哪种变态发育', '完全变态发育') + ok(2, '若虫', '看有没有蛹期。'),
+      ok(1, '完全变态发育', '家蚕有蛹期，看变态发育的时期。') + ok(2, '若虫', '看有没有蛹期。'),
+    ],
+    ['第1题 bad', '第2题 ok', '第1题（第 2 个） ok', '第2题（第 2 个） ok'],
+  ],
+  [
     'two pages that ask alike, with mistakes in other questions',
     [
       ok(1, '细胞壁', '看最外层的结构。') +

@@ -167,11 +167,11 @@ function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>, isPart: boolean): numb
     const { answer } = whole.length < later.length ? a : b
     return pointsOfEqual(answer) / Math.min(a.often, b.often)
   }
-  if (parts.part < 0.25) return -5
-  const both = whole + later
+  // No question has 完全变态发育 for its right and for a wrong answer.
+  const isContrary = a.written.whole === later || b.written.whole === whole
+  if (isContrary || parts.part < 0.25) return -5
   // Chinese answers are worded anew, and what fills a blank may be told with its sentence.
-  if (isIn || /\p{Script=Han}/u.test(both)) return 0.5
-  return /[a-z]{2}/.test(both) ? -1 : -2
+  return isIn || /\p{Script=Han}/u.test(whole + later) ? 0.5 : -1
 }
 
 /** All questions of a lesson may be explained in the same words, so that these count once for a photo. */
