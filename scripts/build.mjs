@@ -13,11 +13,10 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join, relative } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { parseEnv } from 'node:util'
 import { ensurePackages } from './setup/packages.mjs'
 import { withLock } from './setup/lock.mjs'
-import { BUILD, LOCKS, ROOT, stop } from './setup/root.mjs'
+import { BUILD, LOCKS, ROOT, isCommand, stop } from './setup/root.mjs'
 
 /** @typedef {'electron' | 'host'} Target */
 
@@ -213,7 +212,7 @@ export async function build(target = 'host', withPage = true) {
   ])
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) {
+if (isCommand(import.meta.url)) {
   await ensurePackages()
   await build(process.argv[2] === 'electron' ? 'electron' : 'host').catch((error) => stop(buildFailed(error)))
 }

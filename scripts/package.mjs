@@ -1,10 +1,9 @@
 // npm run package: builds the Windows installer and the files of the release feed into release/.
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { NATIVE, buildMain, buildPage } from './build.mjs'
 import { ensurePackages, npm } from './setup/packages.mjs'
-import { BUILD, ROOT, say, stop } from './setup/root.mjs'
+import { BUILD, ROOT, isCommand, say, stop } from './setup/root.mjs'
 
 /** @typedef {{ version?: string, optional?: boolean, os?: string[], cpu?: string[], dependencies?: Record<string, string>, optionalDependencies?: Record<string, string> }} Entry */
 
@@ -87,7 +86,7 @@ export async function stage(dir) {
   await Promise.all([buildMain('electron', join(dir, 'build/electron')), buildPage(join(dir, 'dist'))])
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) {
+if (isCommand(import.meta.url)) {
   await ensurePackages()
   say('正在构建…')
   await stage(join(BUILD, 'package'))

@@ -1,13 +1,12 @@
 // npm start: sets the machine up, builds and opens the application.
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { build, buildFailed } from './build.mjs'
 import { ensurePackages } from './setup/packages.mjs'
 import { ensureSystem } from './setup/system.mjs'
 import { GIVE_BACK } from './setup/memory.mjs'
 import { findElectron } from './setup/electron.mjs'
-import { ROOT, say, stop } from './setup/root.mjs'
+import { ROOT, isCommand, say, stop } from './setup/root.mjs'
 
 /**
  * Opens the application and ends with its exit code.
@@ -43,4 +42,4 @@ export async function start(args, env = {}) {
   })
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) process.exitCode = await start(process.argv.slice(2))
+if (isCommand(import.meta.url)) process.exitCode = await start(process.argv.slice(2))

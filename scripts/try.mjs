@@ -2,9 +2,8 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { ensurePackages } from './setup/packages.mjs'
-import { say } from './setup/root.mjs'
+import { isCommand, say } from './setup/root.mjs'
 import { start } from './start.mjs'
 
 /** @param {NodeJS.ProcessEnv} [env] beside what leads to the services */
@@ -27,4 +26,4 @@ export async function tryOut(env = {}) {
   return start([`--user-data-dir=${data}`], { ...services.env, ...env })
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) process.exit(await tryOut())
+if (isCommand(import.meta.url)) process.exit(await tryOut())

@@ -1,7 +1,8 @@
 import { execFile } from 'node:child_process'
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { promisify } from 'node:util'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { publish } from '../build.mjs'
@@ -30,6 +31,17 @@ test('processes that start together take turns, also after a holder was killed',
     Array.from({ length: 6 }, () => run(process.execPath, ['--input-type=module', '-e', script])),
   )
   expect(readFileSync(join(dir, 'count'), 'utf8')).toBe('6')
+})
+
+test('a command runs also in a folder that is reached through a link', async () => {
+  const [real, link] = [join(dir, 'real'), join(dir, 'link')]
+  mkdirSync(real)
+  symlinkSync(real, link, 'junction')
+  const root = JSON.stringify(pathToFileURL(join(ROOT, 'scripts/setup/root.mjs')).href)
+  const command = `import { isCommand } from ${root}; console.log(isCommand(import.meta.url))`
+  writeFileSync(join(real, 'command.mjs'), command)
+  const { stdout } = await promisify(execFile)(process.execPath, [join(link, 'command.mjs')])
+  expect(stdout).toBe('true\n')
 })
 
 test.each([
