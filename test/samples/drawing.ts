@@ -1,6 +1,6 @@
 // Draws homework as photos: printed questions on paper, with the pupil's answers in blue.
 import { createHash, randomUUID } from 'node:crypto'
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import { escapeHtml } from '../../common/text/escapeHtml'
@@ -100,7 +100,8 @@ async function drawnOnce(drawing: string, draw: () => Promise<Buffer>): Promise<
   const fresh = `${file}.${process.pid}-${randomUUID()}`
   await mkdir(dirname(file), { recursive: true })
   await writeFile(fresh, picture)
-  await rename(fresh, file)
+  // Windows replaces no file that somebody reads; then it is there already.
+  await rename(fresh, file).catch(() => rm(fresh))
   return picture
 }
 
