@@ -16,9 +16,11 @@ export type Launched = {
   devTools: Promise<string>
 }
 
-/** Without a display the windows exist all the same, only nobody sees them. */
+/** Without a display, and in a test, the windows exist all the same, only nobody sees them. */
 export const isHeadless = (): boolean =>
-  commandLine.hasSwitch('headless') || (process.platform === 'linux' && !process.env.DISPLAY)
+  commandLine.hasSwitch('headless') ||
+  !!process.env.HOST_CONTROL ||
+  (process.platform === 'linux' && !process.env.DISPLAY)
 
 const OFF = [
   'Translate',

@@ -1,10 +1,6 @@
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { spoken } from '../../main/voice/toneModel'
-import { build } from '../../scripts/build.mjs'
 import { openDevices, speaks } from './devices'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
@@ -17,18 +13,15 @@ declare global {
   }
 }
 
-const folder = mkdtempSync(join(tmpdir(), 'call-'))
 let pupil: Pupil
 let page: Page
 
 beforeAll(async () => {
-  await build('host')
-  pupil = await startPupil({ main: applicationThatHears(folder) })
+  pupil = await startPupil({ main: await applicationThatHears() })
   page = pupil.page
   await page.evaluate(giveMicrophone)
   await page.clock.install()
 })
-afterAll(() => rmSync(folder, { recursive: true, force: true }))
 
 /** A microphone in which only the test speaks. */
 function giveMicrophone(): void {

@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
@@ -31,7 +32,8 @@ beforeAll(async () => {
 afterAll(async () => {
   await browser?.close()
   await server?.close()
-  rmSync(outDir, { recursive: true, force: true })
+  // The server lets go of its files a moment later.
+  await rm(outDir, { recursive: true, force: true, maxRetries: 5 })
 })
 
 const open = (path: string) => page.goto(new URL(path, server.resolvedUrls!.local[0]).href)

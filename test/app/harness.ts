@@ -160,14 +160,17 @@ export class Application {
       {
         cwd: ROOT,
         stdio: ['ignore', 'pipe', 'pipe'],
-        // A display of the developer's stays untouched; a test that wants one names it.
+        // The developer's own folders stay untouched; Windows has other names for them.
         env: {
           ...GIVE_BACK,
           ...process.env,
-          DISPLAY: undefined,
           HOME: home,
+          USERPROFILE: home,
           TMPDIR: temporary,
+          TEMP: temporary,
+          TMP: temporary,
           XDG_CONFIG_HOME: undefined,
+          APPDATA: undefined,
           HOST_CONTROL: address,
           ...env,
         },
@@ -263,7 +266,8 @@ export class Application {
     const browser = await this.#browser?.connected.catch(() => undefined)
     await browser?.close().catch(() => undefined)
     this.kill()
-    for (const life of this.#lives) if (!life.ended) process.kill(life.pid, 'SIGKILL')
+    for (const life of this.#lives)
+      if (!life.ended && life.pid !== this.child.pid) process.kill(life.pid, 'SIGKILL')
     await this.exited
     this.server.close()
     // The browser would notice the end of its application by itself, but go on writing for a second.
@@ -272,7 +276,7 @@ export class Application {
       left.forEach((pid) => process.kill(pid, 'SIGKILL'))
       return left.length === 0
     })
-    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 50 })
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 50 })
   }
 }
 

@@ -58,11 +58,9 @@ test('a killed application leaves no process and nothing in the way of the next 
 
 test('the end of the browser is the end of the application', async () => {
   const app = await launchHostApp()
-  await app.window()
-  const browser = processesOf(join(app.dataDir, 'Chromium'))
-    .map(Number)
-    .sort((a, b) => a - b)[0]
-  process.kill(browser!, 'SIGKILL')
+  const browser = (await app.page()).context().browser()!
+  const session = await browser.newBrowserCDPSession()
+  void session.send('Browser.crash').catch(() => undefined)
   expect(await app.exited).toBe(1)
   expect(notesOf(app).map(([word]) => word)).toEqual(['ready', 'before-quit', 'closed', 'quit'])
 })

@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { launchHostApp, notesOf, run as runIn } from '../fixtures/host-app/drive'
@@ -143,10 +144,11 @@ test('a hidden window prints a page that can neither run nor load anything', asy
     `<script>document.title = 'ran'; document.write('x'.repeat(1e5))</script><img src="https://example.com/x.png">
     <img src="shown://x.png"><meta http-equiv="refresh" content="0;url=https://example.com"><h1>一份讲义</h1>`,
   )
+  const address = pathToFileURL(file).href
   const [size, head, requests, url] = (await run(
     `
     const requests = []
-    const address = 'file://' + args[0]
+    const [file, address] = args
     electron.session.fromPartition('print').webRequest.onBeforeRequest(({ url }, answer) => {
       if (url !== address) requests.push(url)
       answer({ cancel: url !== address })
@@ -156,12 +158,13 @@ test('a hidden window prints a page that can neither run nor load anything', asy
       event.preventDefault()
       resolve(requests.push(url))
     }))
-    return window.loadFile(args[0])
+    return window.loadFile(file)
       .then(() => refreshed)
       .then(() => window.webContents.printToPDF({ pageSize: 'A4', margins: { top: 0.5 } }))
       .then((pdf) => [pdf.length, pdf.toString('latin1'), requests, window.webContents.getURL()])
       .finally(() => window.destroy())`,
     file,
+    address,
   )) as [number, string, string[], string]
   expect(size).toBeGreaterThan(1000)
   expect(head.match(/\/Type ?\/Page\b/g)?.length).toBe(1)
@@ -169,5 +172,5 @@ test('a hidden window prints a page that can neither run nor load anything', asy
   expect(new Set(requests)).toEqual(
     new Set(['https://example.com/x.png', 'shown://x.png', 'https://example.com/']),
   )
-  expect(url).toBe(`file://${file}`)
+  expect(url).toBe(address)
 })

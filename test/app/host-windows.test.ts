@@ -1,3 +1,4 @@
+import { pathToFileURL } from 'node:url'
 import type { Page } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { launchHostApp, notesOf, run as runIn } from '../fixtures/host-app/drive'
@@ -11,6 +12,7 @@ beforeAll(async () => {
 })
 const run = (code: string, ...args: unknown[]) => runIn(page, code, ...args)
 const FIRST = 'const window = electron.BrowserWindow.fromId(1);'
+const PAGE = `process.getBuiltinModule('node:url').fileURLToPath(event.senderFrame.url)`
 
 test('a window is shown once painted, hidden and brought back, and its page knows', async () => {
   // Without a debugger on the page, which would make it believe that it is always seen.
@@ -61,8 +63,7 @@ test('further windows have pages, titles and bridges of their own', async () => 
     const parent = electron.BrowserWindow.fromId(1)
     const second = openWindow({ width: 300, height: 257, parent, alwaysOnTop: true, title: '自己的标题' })
     second.on('page-title-updated', (event, title) => { event.preventDefault(); note('title', title) })
-    const file = new URL(event.senderFrame.url).pathname
-    return second.loadFile(file, { query: { name: '二' } })`)
+    return second.loadFile(${PAGE}, { query: { name: '二' } })`)
   const second = await app.page(({ id }) => id === 2)
   const facts = await app.window(({ id }) => id === 2)
   expect(facts).toMatchObject({
@@ -131,11 +132,11 @@ test('load failures, messages and the end of a page process are reported', async
     window.webContents.on('render-process-gone', (_event, { reason }) => report('gone', reason))
     shared.window = window
     return window.loadFile('/no/such/page.html').catch((error) => error.message)`)
-  expect(failure).toBe("ERR_FILE_NOT_FOUND (-6) loading 'file:///no/such/page.html'")
+  expect(failure).toBe(`ERR_FILE_NOT_FOUND (-6) loading '${pathToFileURL('/no/such/page.html').href}'`)
   expect(await run('return shared.window.loadURL("http://127.0.0.1:9/").catch((error) => error.code)')).toBe(
     'ERR_UNSAFE_PORT',
   )
-  await run(`return shared.window.loadFile(new URL(event.senderFrame.url).pathname).then(() =>
+  await run(`return shared.window.loadFile(${PAGE}).then(() =>
     shared.window.webContents.executeJavaScript("console.warn('小心', 1, {}); setTimeout(() => { throw new Error('坏了') })"))`)
   const reports = () => run('return shared.reports') as Promise<unknown[][]>
   await until('the thrown error', async () => (await reports()).some(([level]) => level === 'error'))

@@ -1,22 +1,15 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { startService } from '../services/service'
 import { launch, until, type Application } from './harness'
 
-let temp: string
 let app: Application
 let page: Page
 beforeAll(async () => {
-  temp = mkdtempSync(join(tmpdir(), 'pdf-'))
-  app = await launch({ env: { TMPDIR: temp } })
+  app = await launch()
   page = await app.page()
-})
-afterAll(async () => {
-  await app.stop()
-  rmSync(temp, { recursive: true, force: true })
 })
 
 const exportPdf = (html: string, name?: string) =>
@@ -36,7 +29,10 @@ const A4 = [596, 843]
 
 /** The document lies in a file while it is printed; that file goes a moment after the answer. */
 const nothingLeft = () =>
-  until('the print file to go', () => !readdirSync(temp).some((name) => name.startsWith('vesko-print-')))
+  until(
+    'the print file to go',
+    () => !readdirSync(join(app.home, '../tmp')).some((name) => name.startsWith('vesko-print-')),
+  )
 
 const sheet = (title: string) => `<section style="break-after:page"><h2>${title}</h2></section>`
 

@@ -4,7 +4,6 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { spoken, wavOf } from '../../main/voice/toneModel'
-import { build } from '../../scripts/build.mjs'
 import { startChatService, type ChatService } from '../services/chat'
 import { startSpeechService, type SpeechService } from '../services/speech'
 import { launch, until, type Application } from './harness'
@@ -26,8 +25,8 @@ let app: Application
 let page: Page
 
 beforeAll(async () => {
-  ;[chat, speech] = await Promise.all([startChatService(), startSpeechService(), build('host')])
-  const main = applicationThatHears(folder)
+  const main = await applicationThatHears()
+  ;[chat, speech] = await Promise.all([startChatService(), startSpeechService()])
   // Somebody who says the wake phrase again and again.
   const microphone = join(folder, 'microphone.wav')
   writeFileSync(microphone, wavOf(spoken()))
