@@ -99,6 +99,13 @@ test('a refused value has one try and a new one its own; after a run that hung t
   })
 })
 
+test('keys stay as they are where the system refuses to start the program', async () => {
+  const program = path.join(dir, 'refused.exe')
+  fs.writeFileSync(program, `#!${program}/nothing`, { mode: 0o755 })
+  resetProtection({ ...windows.machine, program })
+  expect(await protect('a')).toEqual([null])
+})
+
 test('other systems start no process', async () => {
   resetProtection({ ...windows.machine, platform: 'linux' })
   expect([await protect('a'), openSecret('YQ=='), await openLeft()]).toEqual([[null], SHUT, false])

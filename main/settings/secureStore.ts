@@ -18,12 +18,14 @@ export function powershellPath(env: NodeJS.ProcessEnv = process.env): string {
 interface Host {
   platform: NodeJS.Platform
   program: string
+  options: string[]
   timeLimitMs: number
 }
 
 const realHost = (): Host => ({
   platform: process.platform,
   program: powershellPath(),
+  options: ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass'],
   timeLimitMs: TIME_LIMIT_MS,
 })
 
@@ -60,7 +62,7 @@ export const hasProtection = (): boolean => host.platform === 'win32'
 
 function argumentsFor(script: string): string[] {
   const encoded = Buffer.from(script, 'utf16le').toString('base64')
-  return ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-EncodedCommand', encoded]
+  return [...host.options, '-EncodedCommand', encoded]
 }
 
 const limits = () => ({ timeout: host.timeLimitMs, windowsHide: true, encoding: 'utf8' }) as const
@@ -78,7 +80,7 @@ function runPs(script: string, lines: readonly string[]): string | null {
 /** The same while the main process does other things: school computers take seconds for it, or refuse it. */
 function runPsLater(script: string, lines: readonly string[]): Promise<string | null> {
   if (!hasProtection()) return Promise.resolve(null)
-  return new Promise((resolve) => {
+  return new Promise<string | null>((resolve) => {
     const run = execFile(host.program, argumentsFor(script), limits(), (error, output) => {
       isSlow = !!error?.killed
       resolve(error ? null : output)
@@ -86,7 +88,8 @@ function runPsLater(script: string, lines: readonly string[]): Promise<string | 
     // It may have ended without reading.
     run.stdin?.on('error', () => undefined)
     run.stdin?.end(inputOf(lines))
-  })
+    // Strict protection refuses the program at once.
+  }).catch(() => null)
 }
 
 const PREPARE = `

@@ -5,15 +5,14 @@ import path from 'node:path'
 
 export interface FakeProtection {
   /** What `resetProtection` needs to use it. */
-  machine: { platform: 'win32'; program: string; timeLimitMs: number }
+  machine: { platform: 'win32'; program: string; options: string[]; timeLimitMs: number }
   /** One entry per process run, oldest first. */
   runs(): ('protect' | 'unprotect')[]
   /** `user` owns what it protects; `hang` never answers, `fail` ends with an error. */
   set(state: { user?: string; behaviour?: 'work' | 'hang' | 'fail' }): void
 }
 
-const PROGRAM = `#!${process.execPath}
-const fs = require('fs')
+const PROGRAM = `const fs = require('fs')
 const [state, log] = [${'`${__filename}.state`'}, ${'`${__filename}.log`'}]
 const { user, behaviour } = JSON.parse(fs.readFileSync(state, 'utf8'))
 const script = Buffer.from(process.argv.at(-1), 'base64').toString('utf16le')
@@ -38,19 +37,19 @@ if (open) {
 `
 
 export function fakeProtection(dir: string, timeLimitMs = 5000): FakeProtection {
-  const program = path.join(dir, 'powershell.cjs')
+  const script = path.join(dir, 'powershell.cjs')
   let state = { user: 'mama', behaviour: 'work' }
   const set: FakeProtection['set'] = (change) => {
     state = { ...state, ...change }
-    fs.writeFileSync(`${program}.state`, JSON.stringify(state))
+    fs.writeFileSync(`${script}.state`, JSON.stringify(state))
   }
-  fs.writeFileSync(program, PROGRAM, { mode: 0o755 })
-  fs.writeFileSync(`${program}.log`, '')
+  fs.writeFileSync(script, PROGRAM)
+  fs.writeFileSync(`${script}.log`, '')
   set({})
   return {
-    machine: { platform: 'win32', program, timeLimitMs },
+    machine: { platform: 'win32', program: process.execPath, options: [script], timeLimitMs },
     runs: () =>
-      fs.readFileSync(`${program}.log`, 'utf8').split('\n').filter(Boolean) as ('protect' | 'unprotect')[],
+      fs.readFileSync(`${script}.log`, 'utf8').split('\n').filter(Boolean) as ('protect' | 'unprotect')[],
     set,
   }
 }
