@@ -282,9 +282,9 @@ test('every save applies start at login', async () => {
   await saveSettings({})
   await saveSettings({ autostart: false })
   expect(setLoginItemSettings.mock.calls.slice(-4).map(([item]) => item as Json)).toEqual([
-    { openAtLogin: true, path: app.getPath('exe') },
-    { openAtLogin: true, path: app.getPath('exe') },
-    { openAtLogin: true, path: process.execPath, args: [`"${dir}"`] },
+    { openAtLogin: true, path: `"${app.getPath('exe')}"` },
+    { openAtLogin: true, path: `"${app.getPath('exe')}"` },
+    { openAtLogin: true, path: `"${process.execPath}"`, args: [`"${dir}"`] },
     { openAtLogin: false },
   ])
 })
