@@ -220,6 +220,15 @@ test.each([
 })
 
 test('a folder that contains the data folder is refused, also through a link', async () => {
+test('what a cloud drive keeps is no link, though a listing calls it one', async () => {
+  const photo = 'users/u_default/images/a.jpg'
+  fill(usb, { 'users.json': '{}', [photo]: 'photo' })
+  vi.spyOn(fs.Dirent.prototype, 'isSymbolicLink').mockReturnValue(true)
+  vi.spyOn(fs.Dirent.prototype, 'isDirectory').mockReturnValue(false)
+  expect((await importFrom(usb)).ok).toBe(true)
+  expect(fs.existsSync(path.join(data, photo))).toBe(true)
+})
+
   fill(base, { 'settings.json': '{"nickname":"a"}' })
   const link = path.join(os.tmpdir(), `${path.basename(base)}-link`)
   fs.symlinkSync(base, link, 'junction')

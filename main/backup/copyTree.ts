@@ -136,8 +136,10 @@ export async function findLink(source: string, keep: KeepRule, below = ''): Prom
   for (const entry of await fs.promises.readdir(path.join(source, below), { withFileTypes: true })) {
     const name = path.join(below, entry.name)
     if (!keep(path.join(source, name))) continue
-    if (entry.isSymbolicLink()) return name
-    const deeper = entry.isDirectory() && (await findLink(source, keep, name))
+    // Windows marks what a cloud drive keeps, and a listing takes the mark for a link.
+    const real = entry.isSymbolicLink() ? await fs.promises.lstat(path.join(source, name)) : entry
+    if (real.isSymbolicLink()) return name
+    const deeper = real.isDirectory() && (await findLink(source, keep, name))
     if (deeper) return deeper
   }
   return undefined
