@@ -155,6 +155,7 @@ test('a whole data folder of another computer brings neither its caches nor its 
     'device-id': 'first',
     'Parent-Link.json': '{"machineCode":"m","linkToken":"t"}',
     'Local Storage/x': 'x',
+    DIPS: 'held by the runtime while it runs',
     'kws/keywords.txt': '小派',
   })
   expect((await importFrom(usb)).ok).toBe(true)

@@ -23,7 +23,9 @@ const nameOf = (fullPath: string): string => path.basename(fullPath).toLowerCase
 const treeOf = (source: string, target: string, besides: (name: string) => boolean = () => false): Tree => ({
   source,
   target,
-  keep: (entry) => importShouldKeep(entry) && !(path.dirname(entry) === source && besides(nameOf(entry))),
+  keep: (entry) =>
+    importShouldKeep(path.join(target, path.relative(source, entry))) &&
+    !(path.dirname(entry) === source && besides(nameOf(entry))),
 })
 
 /** One click too deep in a backup: the folder of all its users. */

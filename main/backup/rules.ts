@@ -68,13 +68,6 @@ export function freeReplacedName(now = new Date()): string {
 export const isOwnPast = (folder: string): boolean =>
   path.relative(machineRoot(), folder).startsWith(REPLACED)
 
-/**
- * What makes this very computer known: its number, and the pairing with the parents. Another one that took them over
- * would be mistaken for this one, and somebody else's pairing would send him the child's work. An import that broke off
- * on another one says nothing about this one.
- */
-const OWN_NAMES = ['device-id', 'parent-link.json', IMPORT_MARK]
-
 /** These are read and merged, never copied over the present ones. */
 const MERGED_NAMES = ['users.json', 'settings.json']
 
@@ -97,8 +90,9 @@ export function backupShouldKeep(fullPath: string): boolean {
 /** Everything that an import looks at. */
 export const importShouldRead = (fullPath: string): boolean => !isSkipped(path.basename(fullPath))
 
-export function importShouldKeep(fullPath: string): boolean {
-  const name = path.basename(fullPath)
-  // Windows takes names that differ in their letter case for the same.
-  return !isSkipped(name) && ![...OWN_NAMES, ...MERGED_NAMES].includes(name.toLowerCase())
-}
+/**
+ * Whether an import brings something to a place among the data: never what makes a computer known, such as its pairing
+ * with the parents. Windows takes names that differ in their letter case for the same.
+ */
+export const importShouldKeep = (place: string): boolean =>
+  backupShouldKeep(place) && !MERGED_NAMES.includes(path.basename(place).toLowerCase())
