@@ -220,7 +220,6 @@ test.each([
   expect(records()).toEqual({})
 })
 
-test('a folder that contains the data folder is refused, also through a link', async () => {
 test('what a cloud drive keeps is no link, though a listing calls it one', async () => {
   const photo = 'users/u_default/images/a.jpg'
   fill(usb, { 'users.json': '{}', [photo]: 'photo' })
@@ -230,6 +229,7 @@ test('what a cloud drive keeps is no link, though a listing calls it one', async
   expect(fs.existsSync(path.join(data, photo))).toBe(true)
 })
 
+test('a folder that contains the data folder is refused, also through a link', async () => {
   fill(base, { 'settings.json': '{"nickname":"a"}' })
   const link = path.join(os.tmpdir(), `${path.basename(base)}-link`)
   fs.symlinkSync(base, link, 'junction')
@@ -370,8 +370,11 @@ test('a file that a scanner looks at because it was just saved is waited for', a
   expect(Object.values(contents(usb))).toContain('["new"]')
 })
 
-test('a recording that a player shows can be read but not replaced: the import gives up and changes nothing', async () => {
-  const clip = 'users/u_default/uploads/clip.mp4'
+test.each([
+  ['a recording that a player shows', 'uploads/clip.mp4', /占用/],
+  ['a worksheet from the parents', 'parent-inbox/3-口算.pdf', /^「3-口算.pdf」正被别的程序打开/],
+])('%s can be read but not replaced: the import gives up and changes nothing', async (_, name, why) => {
+  const clip = `users/u_default/${name}`
   const table = 'users/u_default/askbag/index.json'
   fill(data, { 'users.json': '{}', [table]: '[]', [clip]: 'old' })
   fill(usb, { 'users.json': '{}', [table]: '["new"]', [clip]: 'new' })
@@ -389,7 +392,7 @@ test('a recording that a player shows can be read but not replaced: the import g
       await vi.advanceTimersByTimeAsync(250)
       await nextTurn()
     }
-    expect(refusal(reply)).toMatch(/占用/)
+    expect(refusal(reply)).toMatch(why)
   } finally {
     vi.useRealTimers()
   }

@@ -2,7 +2,7 @@ import fs from 'node:fs'
 import path from 'node:path'
 import type { DialogReply } from '../../common/records/shell'
 import { timeDigits } from '../../common/time/labels'
-import { reach, reachLater, whenFree } from '../base/busy'
+import { FileBusy, reach, reachLater, whenFree } from '../base/busy'
 import { machineRoot } from '../base/dataRoot'
 import { diskErrorText } from '../base/diskError'
 import { errorText, logLine } from '../base/log'
@@ -24,8 +24,12 @@ import { markFinished, markUnfinished } from './unfinished'
 export const refuse = (message: string) => ({ ok: false, message }) as const
 
 /** Windows has many words for a stick that was pulled out. */
-export const whyFailed = (error: unknown, folder: string): string =>
-  fs.existsSync(folder) ? diskErrorText(error) : goneText(folder)
+export function whyFailed(error: unknown, folder: string): string {
+  if (!fs.existsSync(folder)) return goneText(folder)
+  // Of all our files, a family opens only what the parents sent.
+  const sheet = error instanceof FileBusy && /parent-inbox[\\/](.+)(?<!\.json)$/.exec(error.file)?.[1]
+  return sheet ? `「${sheet}」正被别的程序打开，请先关掉它再试` : diskErrorText(error)
+}
 
 export const goneText = (folder: string) => `找不到「${folder}」了。它在 U 盘上的话，请插好 U 盘再试一次`
 
