@@ -28,11 +28,12 @@ export default defineConfig({
           setupFiles: ['test/patience.ts'],
           environment: 'node',
           testTimeout: SLOW_MACHINE,
+          hookTimeout: SLOW_MACHINE,
         },
       },
       {
         // Packs the installer, which takes longer than all other unit tests together.
-        test: { name: 'package', include: [PACKAGE], environment: 'node' },
+        test: { name: 'package', include: [PACKAGE], environment: 'node', testTimeout: SLOW_MACHINE },
       },
       {
         plugins: [frameScripts],

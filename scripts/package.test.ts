@@ -101,4 +101,4 @@ test('the Windows package holds what the application needs at run time and nothi
   const libraries = packed.filter(([name]) => /\.(node|dll)$/.test(name))
   expect(libraries.length).toBeGreaterThan(3)
   expect(libraries.filter(([, { unpacked }]) => !unpacked)).toEqual([])
-}, 120_000)
+}, 300_000)

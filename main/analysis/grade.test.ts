@@ -462,7 +462,7 @@ test('a page is asked for once, whatever becomes of the others, until the pupil 
 
   // The first photo's page has come by the time that the second one fails.
   bed.chat.when(photo('2.jpg'), async () => {
-    await isAsked(bed, photo('1.jpg'))
+    await until(() => expect(labels()).toContain('批改·第 1 页讲评完成'))
     return failing
   })
   expect(await asked(grade({ force: true }))).toEqual(['1.jpg', '2.jpg'])

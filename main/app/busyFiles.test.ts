@@ -6,6 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { app, dialog } from 'electron'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { todayStr } from '../../common/time/date'
+import { copyFolder } from '../../test/copyFolder'
 import { setDataRoot } from '../base/dataRoot'
 import { whenSaved } from '../base/saves'
 import { claimWindow } from '../base/windows'
@@ -251,9 +252,9 @@ test.each([
   const usb = fs.mkdtempSync(path.join(os.tmpdir(), 'usb-'))
   vi.spyOn(dialog, 'showOpenDialog').mockResolvedValue({ canceled: false, filePaths: [usb] })
   held = path.join(dir, 'images/p.jpg')
-  fs.cpSync(path.join(dir, 'u1/images'), path.dirname(held), { recursive: true })
+  copyFolder(path.join(dir, 'u1/images'), path.dirname(held))
   const backup = page.ask('data:backup')
-  await vi.waitFor(() => expect(fs.readdirSync(usb)).toHaveLength(1))
+  await vi.waitFor(() => expect(fs.promises.open).toHaveBeenCalledWith(held))
   let isAnswered = false
   const moved = page.ask('user:switch', 'u2').finally(() => (isAnswered = true))
   await vi.advanceTimersByTimeAsync(3000)

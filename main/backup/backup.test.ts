@@ -5,6 +5,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { app } from 'electron'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DialogReply } from '../../common/records/shell'
+import { copyFolder } from '../../test/copyFolder'
 import { getSettings, invalidateSettingsCache, saveSettings } from '../settings/store'
 import { setDataRoot } from '../base/dataRoot'
 import { inLine } from '../base/inLine'
@@ -38,7 +39,7 @@ function contents(dir: string): Record<string, string> {
   const found: Record<string, string> = {}
   for (const entry of fs.readdirSync(dir, { recursive: true, withFileTypes: true })) {
     const full = path.join(entry.parentPath, entry.name)
-    const name = path.relative(dir, full)
+    const name = path.relative(dir, full).replaceAll(path.sep, '/')
     if (entry.isFile()) found[name] = fs.readFileSync(full, 'utf8')
     else if (fs.readdirSync(full).length === 0) found[`${name}/`] = ''
   }
@@ -51,7 +52,7 @@ const records = () =>
 const replaced = () =>
   Object.fromEntries(
     Object.entries(contents(data)).flatMap(([name, content]) => {
-      const place = /^导入前的数据-[\d-]+[\\/](.+)/.exec(name)?.[1]
+      const place = /^导入前的数据-[\d-]+\/(.+)/.exec(name)?.[1]
       return place ? [[place, content]] : []
     }),
   )
@@ -285,7 +286,7 @@ test('a power cut at any moment of an import leaves the old data, or the next st
     const real = (owner as Record<string, (...args: unknown[]) => unknown>)[call]!
     vi.spyOn(owner as Record<string, () => unknown>, call).mockImplementation((...args: unknown[]) => {
       const dir = path.join(base, `cut${cuts.length}`)
-      fs.cpSync(data, dir, { recursive: true })
+      copyFolder(data, dir)
       cuts.push(dir)
       return real(...args)
     })
@@ -313,7 +314,7 @@ test('a power cut at any moment of an import leaves the old data, or the next st
     if (name) expect(records()).toEqual({ ...old, ...kept })
   }
   expect(outcomes).toEqual(new Set([undefined, 'usb']))
-})
+}, 120_000)
 
 test('an import that breaks off among the files says so, and the next start completes it', async () => {
   const photo = 'users/u_default/images/a.jpg'
@@ -401,7 +402,14 @@ test.each([
 
 test('a stick that was pulled out is asked for, whatever the system calls it', async () => {
   fill(data, { 'users.json': '{}', 'users/u_default/images/a.jpg': 'a', 'users/u_default/images/b.jpg': 'b' })
-  const pull = () => fs.rmSync(usb, { recursive: true, force: true })
+  const pull = () => {
+    try {
+      fs.rmSync(usb, { recursive: true, force: true })
+    } catch {
+      // Some systems keep the folder of an open file.
+      fs.renameSync(usb, path.join(base, `${performance.now()}`))
+    }
+  }
   // Copying on makes the folder anew on some systems.
   expect(refusal(await backupInto(usb, pull))).toMatch(/插好 U 盘|不在原来的位置/)
   pull()
@@ -659,7 +667,9 @@ test('damaged files keep no backup out but for its tables, and none takes the pl
   })
   fill(data, { 'users.json': registry(child('u_default', '', 1)), ...looked(home) })
   const reply = await importFrom(usb)
-  expect(reply.ok && reply.spoiled!.sort()).toEqual([...files, 'settings.json', 'users.json'].sort())
+  expect(reply.ok && reply.spoiled!.sort()).toEqual(
+    [...files, 'settings.json', 'users.json'].map(path.normalize).sort(),
+  )
   expect(records()).toMatchObject({ ...looked(home), [`${home}/${homework}`]: '["他"]' })
   // Now there is homework here that might be another child's.
   expect(refusal(await importFrom(usb))).toMatch(/users\.json 已经损坏/)

@@ -7,6 +7,7 @@ import { beforeEach, expect, onTestFinished, vi } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import type { Job, JobEvent } from '../../common/records/job'
 import type { SettingsPatch } from '../../common/records/settings'
+import { copyFolder } from '../../test/copyFolder'
 import { startChatService, type ChatAsk, type ChatService } from '../../test/services/chat'
 import { endDataLife } from '../base/dataLife'
 import { setDataRoot } from '../base/dataRoot'
@@ -96,7 +97,7 @@ export async function ended(queued: Promise<Job>): Promise<Job> {
 export function copyAsAfterCrash(bed: TestBed): string {
   const after = path.join(bed.dir, 'after-crash')
   for (const folder of ['assignments', 'jobs', 'images']) {
-    fs.cpSync(path.join(bed.dir, folder), path.join(after, folder), { recursive: true })
+    copyFolder(path.join(bed.dir, folder), path.join(after, folder))
   }
   return after
 }

@@ -27,7 +27,9 @@ test('received and sent files are opened and copied; programs from outside are n
   bed.put('users/u1/images/a.jpg', 'photo')
   const srcPath = bed.at('users/u1/images/a.jpg')
   bed.put('x/作业.exe', 'program')
-  fs.symlinkSync(bed.at('x/作业.exe'), bed.at('x/作业.docx'))
+  // Windows lets only administrators link files.
+  const canLink = process.platform !== 'win32'
+  if (canLink) fs.symlinkSync(bed.at('x/作业.exe'), bed.at('x/作业.docx'))
   const items = [
     { id: 1, srcPath },
     { id: 2, fileName: '作业.docx', srcPath: bed.at('x/作业.exe') },
@@ -38,11 +40,7 @@ test('received and sent files are opened and copied; programs from outside are n
   expect(await run.openParentFile('inbox', 1)).toEqual({ ok: true })
   expect(await run.openParentFile('sent', 1)).toEqual({ ok: true })
   expect(await run.openParentFile('', 4)).toEqual({ ok: true })
-  for (const [kind, id] of [
-    ['inbox', 2],
-    ['sent', 2],
-    ['sent', 3],
-  ] as const) {
+  for (const [kind, id] of [['inbox', 2], ['sent', 2], ...(canLink ? [['sent', 3] as const] : [])] as const) {
     const error = expect.stringContaining('「下载」') as string
     expect(await run.openParentFile(kind, id)).toMatchObject({ ok: false, error })
   }

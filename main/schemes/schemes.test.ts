@@ -14,7 +14,8 @@ const put = (...names: string[]) => {
     fs.writeFileSync(path.join(dir, name), name)
   }
 }
-const found = (file: string | null) => file && path.relative(dir, file)
+/** Each holds its name as it was put there; Windows answers also to other letter cases. */
+const found = (file: string | null) => file && fs.readFileSync(file, 'utf8')
 let logged: string[]
 
 beforeEach(() => {
@@ -64,7 +65,7 @@ test.each([
 ])('%s from the parents is found as %s', (name, host) => {
   put(`parent-inbox/${name}`, 'parent-inbox/meta.json', 'parent-inbox/13-别的.pdf')
   expect(found(findFile(`appfile://${host}/`))).toBe(`parent-inbox/${name}`)
-  expect(logged.at(-1)).toBe(`[appfile] 附件已送达 ${name}`)
+  expect(logged.at(-1)!.toLowerCase()).toBe(`[appfile] 附件已送达 ${name}`.toLowerCase())
   // Where the scheme isn't a standard one, the name arrives as it was written.
   expect(found(findFile(fileAddress(name)))).toBe(`parent-inbox/${name}`)
 })

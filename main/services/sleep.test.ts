@@ -24,19 +24,19 @@ test('a check that the computer slept through longer than its limit goes on once
   const silent = await listen(0, () => {})
   const { port } = silent.address() as AddressInfo
   const child = spawn(process.execPath, [script, `http://127.0.0.1:${port}`], {
-    stdio: ['ignore', 'pipe', 'inherit'],
+    stdio: ['pipe', 'pipe', 'inherit', 'ipc'],
   })
   onTestFinished(() => void child.kill('SIGKILL'))
   const closed = once(child, 'close')
   let told = ''
-  child.stdout.on('data', (text) => (told += String(text)))
+  child.stdout!.on('data', (text) => (told += String(text)))
   await once(silent, 'request')
 
-  child.kill('SIGSTOP')
+  child.send('sleep')
   await wait(9000)
   silent.close()
   silent.closeAllConnections()
-  child.kill('SIGCONT')
+  child.stdin!.end()
   // Longer than all tries of a request that fails at once.
   await wait(4000)
   const reply = JSON.stringify({ choices: [{ message: { content: '全对' } }] })

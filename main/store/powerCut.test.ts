@@ -17,6 +17,9 @@ const root = freshDataRoot()
 const BLOCK = 4096
 const LARGE: Row = { id: 'large', text: '分数'.repeat(700_000) }
 
+/** Whole: Windows has numbers that others only come near to. */
+const inoOf = (file: string) => fs.statSync(file, { bigint: true }).ino
+
 let seed = 1
 const random = (below: number) => Math.floor(((seed = (seed * 48271) % 2147483647) / 2147483647) * below)
 
@@ -25,8 +28,8 @@ const random = (below: number) => Math.floor(((seed = (seed * 48271) % 214748364
  * folder at the last sync of that. Files are told apart by their numbers, which a link of each keeps from being given anew.
  */
 class Disk {
-  private content = new Map<number, Buffer>()
-  private names = new Map<string, number>()
+  private content = new Map<bigint, Buffer>()
+  private names = new Map<string, bigint>()
 
   constructor(
     private readonly folder: string,
@@ -37,9 +40,9 @@ class Disk {
     for (const name of this.names.keys()) this.keep(path.join(folder, name))
   }
 
-  private present(): Map<string, number> {
+  private present(): Map<string, bigint> {
     const names = fs.readdirSync(this.folder)
-    const present = new Map(names.map((name) => [name, fs.statSync(path.join(this.folder, name)).ino]))
+    const present = new Map(names.map((name) => [name, inoOf(path.join(this.folder, name))]))
     for (const [name, ino] of present) {
       const link = path.join(this.links, String(ino))
       if (!fs.existsSync(link)) fs.linkSync(path.join(this.folder, name), link)
@@ -50,7 +53,7 @@ class Disk {
   keep(file: string): void {
     const present = this.present()
     if (file === this.folder) this.names = present
-    else this.content.set(fs.statSync(file).ino, fs.readFileSync(file))
+    else this.content.set(inoOf(file), fs.readFileSync(file))
   }
 
   /** What may be left when the power goes now. */
@@ -64,7 +67,7 @@ class Disk {
     }
   }
 
-  private leave(ino: number, to: string): void {
+  private leave(ino: bigint, to: string): void {
     const link = path.join(this.links, String(ino))
     const written = fs.readFileSync(link)
     const kept = this.content.get(ino) ?? Buffer.alloc(0)
@@ -116,6 +119,8 @@ test('a power cut at any moment leaves every change that was reported as stored'
       }
       Object.assign(handle, { [name]: next } as Partial<FileHandle>)
     }
+    // Windows syncs no folder: there names go with their files.
+    if (args[0] === folder) handle.sync = () => Promise.resolve()
     for (const name of ['write', 'writev', 'truncate'] as const) after(name, () => {})
     after('sync', () => disk.keep(String(args[0])))
     return handle

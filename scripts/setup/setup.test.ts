@@ -21,7 +21,7 @@ test('processes that start together take turns, also after a holder was killed',
   const script = `
     import { readFileSync, writeFileSync } from 'node:fs'
     import { setTimeout as sleep } from 'node:timers/promises'
-    import { withLock } from ${JSON.stringify(join(ROOT, 'scripts/setup/lock.mjs'))}
+    import { withLock } from ${JSON.stringify(pathToFileURL(join(ROOT, 'scripts/setup/lock.mjs')))}
     await withLock(${JSON.stringify(dir)}, 'work', async () => {
       const count = Number(readFileSync(${JSON.stringify(join(dir, 'count'))}, 'utf8'))
       await sleep(20)
