@@ -11,6 +11,7 @@ if (!releaseFeed.endsWith('releases/')) throw new Error('releaseFeed must end in
 export default {
   appId: 'app.pelomi.desktop',
   productName: 'Pelomi',
+  // Never one with Node 24.0 to 24.13.0: on Windows it removes no file with Chinese in its path, and says nothing.
   electronVersion: json('node_modules/electron/package.json').version,
   directories: { app: 'build/package', output: 'release', buildResources: 'assets' },
   files: ['**/*', '!**/*.{map,h,cc,d.ts}', '!package-lock.json'],
