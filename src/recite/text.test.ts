@@ -282,6 +282,8 @@ test('what teachers write around a text is not learnt with it', () => {
   const story = '王戎不取道旁李\n王戎七岁，尝与诸小儿游。'
   expect(buildReciteScript(`背诵《王戎不取道旁李》\n${story}`).paragraphs[0]!.text).toBe(story)
   expect(buildReciteScript(`背诵王戎不取道旁李，周五抽查\n${story}`).paragraphs[0]!.text).toBe(story)
+  const verse = '醉卧沙场君莫笑，古来征战几人回？'
+  expect(buildReciteScript(`1.背诵《凉州词》\n${verse}\n2.抄写生字`).paragraphs[0]!.text).toBe(verse)
 })
 
 test.each([
