@@ -108,9 +108,8 @@ export function withoutTasks(text: string): string {
   const lines = text.split('\n').map((line, at, all) => read(line, all.length > 1 ? at : undefined))
   // Beside ‹1.背诵课文› the other points are homework too: ‹2.数数1-100›.
   const points = lines.filter((line) => POINT.test(line.text))
-  // Below a question they answer it: ‹如何弘扬传统文化？›, ‹(1)阅读经典，背诵古诗词›. Below a verse that
-  // asks stands the teacher's next point: ‹醉卧沙场君莫笑，古来征战几人回？›, ‹2.抄写生字›.
-  const isAnswer = /^[^，。\n]+[?？]\s*\n\s*[(（]?[1①]/m.test(text)
+  // Those that begin below a question answer it: ‹如何弘扬传统文化？›, ‹(1)阅读经典，背诵古诗词›.
+  const isAnswer = /[?？]\s*\n\s*[(（]?[1①]/.test(text)
   if (
     isAnswer ||
     (points.some(({ asks }) => asks) && points.filter(({ isTask }) => isTask).length * 2 >= points.length)
