@@ -150,6 +150,7 @@ test('a pupil whom the backup does not know can still be chosen afterwards', asy
 })
 
 test('a whole data folder of another computer brings neither its caches nor its identity', async () => {
+  const theirs = { 'kws/keywords.txt': '小派', 'parent-inbox/3-口算.pdf': 'worksheet' }
   fill(data, { 'device-id': 'second' })
   fill(usb, {
     'users.json': '{}',
@@ -157,10 +158,10 @@ test('a whole data folder of another computer brings neither its caches nor its 
     'Parent-Link.json': '{"machineCode":"m","linkToken":"t"}',
     'Local Storage/x': 'x',
     DIPS: 'held by the runtime while it runs',
-    'kws/keywords.txt': '小派',
+    ...theirs,
   })
   expect((await importFrom(usb)).ok).toBe(true)
-  expect(records()).toEqual({ 'device-id': 'second', 'kws/keywords.txt': '小派' })
+  expect(records()).toEqual({ 'device-id': 'second', ...theirs })
 })
 
 test.each([

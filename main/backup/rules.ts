@@ -22,6 +22,8 @@ const BACKUP_KEEP_DIRS = new Set([
   'chat',
   'report',
   'uploads',
+  // Earlier versions kept one inbox for the whole machine.
+  'parent-inbox',
 ])
 
 /** What the host and the log keep for themselves; never copied, wherever it stands. */
