@@ -85,11 +85,14 @@ export const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1
 
 /** Waits in real time, while the poller's clock stands still. */
 export async function until<T>(what: () => T): Promise<NonNullable<T>> {
+  const { isSaving } = await import('../base/saves')
   const end = performance.now() + PATIENCE
   while (performance.now() < end) {
     const result = what()
     if (result) return result
     await new Promise((resolve) => setImmediate(resolve))
+    // Windows replaces no file while `what` reads it, and the next try comes after a pause.
+    if (isSaving()) vi.advanceTimersByTime(1)
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1)
   }
   throw new Error(`Waited in vain for ${String(what)}`)
