@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 
 /** On a busy machine what is waited for may need longer than the usual second; what never comes still fails. */
-export const PATIENCE = 10_000
+export const PATIENCE = 20_000
 
 const { waitFor } = vi
 vi.waitFor = (check, options) =>

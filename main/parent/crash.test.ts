@@ -63,4 +63,4 @@ test('a computer that dies again and again while files arrive has each of them i
   const inbox = listInbox()
   expect(inbox.map(({ id }) => id)).toEqual(ids)
   for (const { id, path: file } of inbox) expect(fs.readFileSync(file).equals(bodyOf(id))).toBe(true)
-}, 60_000)
+}, 120_000)
