@@ -1,17 +1,17 @@
 import { app } from 'electron'
 
-/** Turns start at login on or off. Without the quotes Windows would cut a path at its first blank. */
+/** Windows ends a program's name at its first blank, unless it stands in quotes. */
+const quoted = (file: string) => (file.includes(' ') ? `"${file}"` : file)
+
+/** Turns start at login on or off. */
 export function applyAutostart(enabled: boolean): void {
   if (!enabled) {
     app.setLoginItemSettings({ openAtLogin: false })
   } else if (app.isPackaged) {
-    app.setLoginItemSettings({ openAtLogin: true, path: `"${app.getPath('exe')}"` })
+    app.setLoginItemSettings({ openAtLogin: true, path: quoted(app.getPath('exe')) })
   } else {
     // Without the folder the runtime would start by itself.
-    app.setLoginItemSettings({
-      openAtLogin: true,
-      path: `"${process.execPath}"`,
-      args: [`"${app.getAppPath()}"`],
-    })
+    const [path, args] = [quoted(process.execPath), [quoted(app.getAppPath())]]
+    app.setLoginItemSettings({ openAtLogin: true, path, args })
   }
 }

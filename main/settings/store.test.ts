@@ -274,17 +274,26 @@ test('a save that can’t write says so and leaves the record as it was', async 
   expect(fs.readFileSync(file, 'utf8')).toBe(before)
 })
 
-test('every save applies start at login', async () => {
+test('every save applies start at login, also below a folder with a blank', async () => {
+  const [exe, below] = ['D:/Pelomi/Pelomi.exe', 'D:/Program Files/Pelomi.exe']
   install(true)
+  const exePath = vi.spyOn(app, 'getPath').mockReturnValue(exe)
   await saveSettings({ autostart: true })
+  exePath.mockReturnValue(below)
   await saveSettings({ nickname: 'x' })
+  exePath.mockRestore()
   install(false)
+  Object.assign(app, { getAppPath: () => `${dir}/a b` })
   await saveSettings({})
   await saveSettings({ autostart: false })
   expect(setLoginItemSettings.mock.calls.slice(-4).map(([item]) => item as Json)).toEqual([
-    { openAtLogin: true, path: `"${app.getPath('exe')}"` },
-    { openAtLogin: true, path: `"${app.getPath('exe')}"` },
-    { openAtLogin: true, path: `"${process.execPath}"`, args: [`"${dir}"`] },
+    { openAtLogin: true, path: exe },
+    { openAtLogin: true, path: `"${below}"` },
+    {
+      openAtLogin: true,
+      path: expect.stringContaining(process.execPath) as string,
+      args: [`"${dir}/a b"`],
+    },
     { openAtLogin: false },
   ])
 })
