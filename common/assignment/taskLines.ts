@@ -109,7 +109,7 @@ export function withoutTasks(text: string): string {
   // Beside ‹1.背诵课文› the other points are homework too: ‹2.数数1-100›.
   const points = lines.filter((line) => POINT.test(line.text))
   // Those that begin below a question answer it: ‹如何弘扬传统文化？›, ‹(1)阅读经典，背诵古诗词›.
-  const isAnswer = /[?？]\s*\n\s*[(（]?[1①]/.test(text)
+  const isAnswer = /[?？][^\S\n]*\n\s*[(（]?[1①]/.test(text)
   if (
     isAnswer ||
     (points.some(({ asks }) => asks) && points.filter(({ isTask }) => isTask).length * 2 >= points.length)
