@@ -275,25 +275,21 @@ test('a save that can’t write says so and leaves the record as it was', async 
 })
 
 test('every save applies start at login, also below a folder with a blank', async () => {
-  const [exe, below] = ['D:/Pelomi/Pelomi.exe', 'D:/Program Files/Pelomi.exe']
-  install(true)
-  const exePath = vi.spyOn(app, 'getPath').mockReturnValue(exe)
-  await saveSettings({ autostart: true })
-  exePath.mockReturnValue(below)
-  await saveSettings({ nickname: 'x' })
-  exePath.mockRestore()
-  install(false)
+  const { getPath } = app
+  const exe = 'D:/Program Files/Pelomi.exe'
+  vi.spyOn(app, 'getPath').mockImplementation((name) => (name === 'exe' ? exe : getPath.call(app, name)))
   Object.assign(app, { getAppPath: () => `${dir}/a b` })
+  install(true)
+  await saveSettings({ autostart: true })
+  await saveSettings({ nickname: 'x' })
+  install(false)
   await saveSettings({})
   await saveSettings({ autostart: false })
+  const path = expect.stringContaining(process.execPath) as string
   expect(setLoginItemSettings.mock.calls.slice(-4).map(([item]) => item as Json)).toEqual([
-    { openAtLogin: true, path: exe },
-    { openAtLogin: true, path: `"${below}"` },
-    {
-      openAtLogin: true,
-      path: expect.stringContaining(process.execPath) as string,
-      args: [`"${dir}/a b"`],
-    },
+    { openAtLogin: true, path: `"${exe}"` },
+    { openAtLogin: true, path: `"${exe}"` },
+    { openAtLogin: true, path, args: [`"${dir}/a b"`] },
     { openAtLogin: false },
   ])
 })
