@@ -41,7 +41,7 @@ export function reciteLineKinds(text: string): LineKind[] {
   const isName = (line: Written) =>
     isAuthor(line) && (DYNASTY_MARK_RE.test(line.line) || (areMany && line.length <= 3))
   written.forEach((line, i) => {
-    const [next, below] = written.slice(i + 1)
+    const [next, below] = written.slice(i + 1, i + 3)
     // 忙趁东风放纸鸢 stands above 咏柳, a title with its own author.
     if (i < 1 || !next || !below || !isTitle(line) || !isName(next) || isName(below)) return
     kinds[line.at] = 'title'
