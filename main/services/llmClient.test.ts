@@ -197,6 +197,20 @@ test('each image follows its number', async () => {
   expect(ledger).toMatchObject([{ kind: 'vision', model: '(默认模型)' }])
 })
 
+test('newer models are asked to look closely, and a photo that is refused so goes again without', async () => {
+  const see = (model: string) => client().chatWithImage('看图', 'data:a', { model })
+  const details = () => service.requests.map(({ json }) => /"detail":"\w+"/.exec(JSON.stringify(json))?.[0])
+  await see('doubao-seed-2-1-lite-260915')
+  await see('doubao-seed-1-6-250615')
+  expect(details()).toEqual(['"detail":"xhigh"', undefined])
+
+  service.when((ask) => JSON.stringify(ask.messages).includes('detail'), { status: 400 })
+  service.requests.length = 0
+  expect(await see('doubao-seed-2-1-lite-260915')).toBeTruthy()
+  expect(details()).toEqual(['"detail":"xhigh"', undefined])
+  expect(ledger).toMatchObject(Array(3).fill({ success: true }))
+})
+
 test('a ledger that fails does not fail the call', async () => {
   onUsage(() => {
     throw new Error('disk full')

@@ -12,6 +12,8 @@ import { reportUsage } from './usage'
 export type { ModelMessage } from '../../common/records/settings'
 
 const DEFAULT_MAX_TOKENS = 4096
+/** From these on, a model sees 2 megapixels of a photo unless asked for more: too few for the small print of a paper. */
+const SEES_MORE = /^doubao-seed-[2-9]/
 
 export interface ChatOptions {
   model?: string
@@ -155,25 +157,34 @@ export class SiliconFlowClient {
     messages: ModelMessage[],
     opts: ChatOptions,
     onUsage: (usage: Usage) => void,
+    closely = SEES_MORE.test(opts.model ?? '') && hasImage(messages),
   ): Promise<string> {
     const streamed = Boolean(opts.onDelta) && !opts.json
     const response = await fetchHere(`${this.baseUrl}/chat/completions`, {
       method: 'POST',
       headers: this.headers(),
       signal: opts.signal,
-      body: JSON.stringify({
-        model: opts.model,
-        messages,
-        ...(opts.json && { response_format: { type: 'json_object' } }),
-        ...(opts.thinking && { thinking: opts.thinking }),
-        ...(opts.reasoningEffort && { reasoning_effort: opts.reasoningEffort }),
-        max_tokens: opts.maxTokens ?? DEFAULT_MAX_TOKENS,
-        ...(opts.temperature != null && { temperature: opts.temperature }),
-        stream: streamed,
-        // Without this a streamed call reports no usage at all.
-        ...(streamed && { stream_options: { include_usage: true } }),
-      }),
+      body: JSON.stringify(
+        {
+          model: opts.model,
+          messages,
+          ...(opts.json && { response_format: { type: 'json_object' } }),
+          ...(opts.thinking && { thinking: opts.thinking }),
+          ...(opts.reasoningEffort && { reasoning_effort: opts.reasoningEffort }),
+          max_tokens: opts.maxTokens ?? DEFAULT_MAX_TOKENS,
+          ...(opts.temperature != null && { temperature: opts.temperature }),
+          stream: streamed,
+          // Without this a streamed call reports no usage at all.
+          ...(streamed && { stream_options: { include_usage: true } }),
+        },
+        (key, value: object) => (closely && key === 'image_url' ? { ...value, detail: 'xhigh' } : value),
+      ),
     })
+    if (closely && response.status === 400) {
+      // The model may not know that wish, and no photo may fail for it.
+      dismiss(response)
+      return this.request(messages, opts, onUsage, false)
+    }
     if (!response.ok) {
       const body = await response.text().catch(() => '')
       throw new Error(`HTTP ${response.status} ${hideKey(body, this.apiKey).slice(0, 200)}`)
