@@ -52,7 +52,11 @@ async function synthesize(text: string): Promise<Uint8Array<ArrayBuffer>> {
 }
 
 export function registerVoiceChannels(): void {
-  provideSpeech({ synthesize: synthesizeDoubao, transcribe: transcribeDoubao })
+  provideSpeech({
+    // The connection test has this recognised again, and recognition knows one rate only.
+    synthesize: (text, opts) => synthesizeDoubao(text, { ...opts, sampleRate: 16_000 }),
+    transcribe: transcribeDoubao,
+  })
   handle('asr:transcribe', (_from, wav) => transcribe(wav))
   handle('tts:synthesize', (_from, text) => synthesize(text))
   handle('asr:stream:start', (from, sessionId) => {

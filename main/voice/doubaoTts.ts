@@ -10,19 +10,20 @@ import { wrapPcmWav } from './wav'
 
 const TTS_ENDPOINT = '/api/v3/tts/unidirectional'
 const TTS_RESOURCE = 'seed-tts-2.0'
-const SAMPLE_RATE = 24_000
 const END_OF_AUDIO = 20_000_000
 
 interface SynthesisCall {
   apiKey: string
   model?: string
   voice?: string
+  sampleRate?: number
   signal?: AbortSignal
 }
 
-/** Speaks a text; answers a whole WAV, or an MP3 when the service sends one. */
+/** Speaks a text, brackets and all; answers a whole WAV, or an MP3 when the service sends one. */
 export async function synthesizeDoubao(text: string, opts: SynthesisCall): Promise<Uint8Array<ArrayBuffer>> {
   const startedAt = Date.now()
+  const { sampleRate = 24_000 } = opts
   const speaker = opts.voice?.trim() || DEFAULT_TTS_VOICE
   logLine('voice', `TTS 开始 ${text.length} 字 voice=${speaker}`)
   const call = {
@@ -32,14 +33,22 @@ export async function synthesizeDoubao(text: string, opts: SynthesisCall): Promi
     chars: text.length,
   } as const
   return metered(call, async () => {
-    const audio = readAudio(await request(text, speaker, opts), opts.apiKey)
+    const audio = readAudio(await request(text, speaker, sampleRate, opts), sampleRate, opts.apiKey)
     logLine('voice', `TTS 完成 ${audio.length} 字节 用时=${Date.now() - startedAt}ms`)
     return audio
   })
 }
 
-async function request(text: string, speaker: string, { apiKey, signal }: SynthesisCall): Promise<string> {
-  const audio_params = { format: 'wav', sample_rate: SAMPLE_RATE }
+async function request(
+  text: string,
+  speaker: string,
+  sample_rate: number,
+  { apiKey, signal }: SynthesisCall,
+): Promise<string> {
+  // As WAV each piece would bring a header of its own, which sounds as a click.
+  const audio_params = { format: 'pcm', sample_rate }
+  // Otherwise the service leaves out what stands in brackets.
+  const additions = JSON.stringify({ max_length_to_filter_parenthesis: 0 })
   const response = await fetchHere(speechUrl(TTS_ENDPOINT), {
     method: 'POST',
     headers: {
@@ -48,7 +57,7 @@ async function request(text: string, speaker: string, { apiKey, signal }: Synthe
       'X-Api-Request-Id': randomUUID(),
       'Content-Type': 'application/json',
     },
-    body: JSON.stringify({ req_params: { text, speaker, audio_params } }),
+    body: JSON.stringify({ req_params: { text, speaker, audio_params, additions } }),
     signal,
   }).catch((error: unknown) => {
     throw withoutKey(error, apiKey)
@@ -59,7 +68,7 @@ async function request(text: string, speaker: string, { apiKey, signal }: Synthe
 }
 
 /** The reply is one JSON text a line, each with a piece of audio or a code; its HTTP status promises nothing. */
-export function readAudio(body: string, apiKey = ''): Buffer<ArrayBuffer> {
+export function readAudio(body: string, sampleRate: number, apiKey = ''): Buffer<ArrayBuffer> {
   const chunks: Buffer[] = []
   let failure = ''
   for (const line of body.split('\n')) {
@@ -77,7 +86,7 @@ export function readAudio(body: string, apiKey = ''): Buffer<ArrayBuffer> {
   }
   const audio = Buffer.concat(chunks)
   // A player can't know the rate of bare samples.
-  return isWav(audio) || isMp3(audio) ? audio : wrapPcmWav(audio, SAMPLE_RATE)
+  return isWav(audio) || isMp3(audio) ? audio : wrapPcmWav(audio, sampleRate)
 }
 
 function readLine(line: string): Record<string, unknown> {

@@ -57,21 +57,13 @@ test.each([
   [undefined, ''],
 ])('the text of %j is “%s”', (json, text) => expect(extractAsrText(json)).toBe(text))
 
-const coded = (code: number, text: string) => {
-  const bytes = Buffer.alloc(4)
-  bytes.writeUInt32BE(code)
-  return Buffer.concat([bytes, Buffer.from(text)])
-}
-
 test.each([
-  ['a number and a text', coded(89, ' unsupported format raw\n'), '89', 'unsupported format raw'],
-  ['a number and JSON', coded(217, '{"error":"","message":"未开通"}'), '217', '未开通'],
-  ['a number and JSON without a reason', coded(5, '{"reqid":"1"}'), '5', ''],
-  ['JSON', Buffer.from('{"code":45,"error":"坏了","message":"别的"}'), '45', '坏了'],
-  ['JSON without a reason', Buffer.from('{"code":45,"reqid":"1"}'), '45', ''],
-  ['hardly anything', Buffer.from('x'), '?', ''],
-])('an error frame with %s gives its reason in readable form', (_, payload, code, message) => {
-  expect(errorDetails(readFrame(frame('11f01000', payload))!)).toEqual({ code, message })
+  ['a text', '11f00000', Buffer.from(' 并发超限\n'), '并发超限'],
+  ['packed JSON', '11f01100', gzipSync('{"error":"","message":"未开通"}'), '未开通'],
+  ['JSON without a reason', '11f01000', Buffer.from('{"reqid":"1"}'), ''],
+])('an error frame has its code first, and %s behind the size', (_, header, payload, message) => {
+  // 02aea541 is 45000001.
+  expect(errorDetails(readFrame(frame(`${header}02aea541`, payload))!)).toEqual({ code: '45000001', message })
 })
 
 test('a response fails by any code but 1000', () => {

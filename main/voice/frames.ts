@@ -14,6 +14,7 @@ const GZIP = 1
 interface Frame {
   msgType: number
   flags: number
+  /** In place of a sequence number an error has its code. */
   seq?: number
   /** The payload as JSON, when it is some. */
   json?: unknown
@@ -57,15 +58,16 @@ export function lastAudioFrame(pcm: Uint8Array): Buffer {
 export function readFrame(buf: Buffer): Frame | undefined {
   if (buf.length < 4) return undefined
   const header = (buf[0]! & 0x0f) * 4
+  const msgType = buf[1]! >> 4
   const flags = buf[1]! & 0x0f
-  const numbered = (flags & 0b11) !== 0
+  const numbered = (flags & 0b11) !== 0 || msgType === MessageType.error
   const sizeAt = header + (numbered ? 4 : 0)
   if (buf.length < sizeAt + 4) return undefined
   const size = buf.readUInt32BE(sizeAt)
   const payload = buf.subarray(sizeAt + 4, sizeAt + 4 + size)
   const raw = (buf[2]! & 0x0f) === GZIP ? gunzipped(payload) : payload
   return {
-    msgType: buf[1]! >> 4,
+    msgType,
     flags,
     seq: numbered ? buf.readInt32BE(header) : undefined,
     json: parsed(raw.toString('utf8')),
@@ -125,17 +127,10 @@ export const withoutKeyIn = ({ code, message }: ServiceFailure, key: string): Se
   message: hideKey(message, key),
 })
 
-/** What an error frame says: JSON, or a number followed by a text or JSON. */
-export function errorDetails({ json, raw }: Frame): ServiceFailure {
-  const own = isRecord(json) ? json.code : undefined
-  const tail = raw.subarray(4).toString('utf8').trim()
-  const tailJson = parsed(tail)
-  // A pupil can read the reason inside a JSON text, not the JSON itself.
-  const plain = isRecord(json) || isRecord(tailJson) ? '' : tail
-  return {
-    code: String(own ?? (raw.length >= 4 ? raw.readUInt32BE() : '?')),
-    message: reason(json, ['error', 'message']) || reason(tailJson, ['error', 'message']) || plain,
-  }
+/** What an error frame says, as a text or inside JSON. */
+export function errorDetails({ seq, json, raw }: Frame): ServiceFailure {
+  const message = isRecord(json) ? reason(json, ['error', 'message']) : raw.toString('utf8').trim()
+  return { code: String(seq), message }
 }
 
 /** A response can carry a failure in place of a result. */

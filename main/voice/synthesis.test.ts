@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { startSpeechService } from '../../test/services/speech'
+import { speak as soundOf } from '../../test/services/speechSamples'
 import { readTokenLog } from '../ledgers/tokenLog'
 import { registerOperationChannels } from '../operations/channels'
 import { page } from '../testing/testPage'
@@ -20,12 +21,9 @@ beforeEach(async () => {
 const speak = (text: string) => page.ask('tts:synthesize', text) as Promise<Uint8Array>
 const failure = (request: Promise<unknown>) => request.then(String, (error: Error) => error.message)
 
-test('a reply becomes a whole WAV and one ledger entry', async () => {
-  const text = '我们先看题目，再想一想。'
-  const audio = await speak(text)
-  const { pcm, sampleRate } = parseWav(Buffer.from(audio))
-  expect(sampleRate).toBe(24_000)
-  expect(pcm.length).toBeGreaterThan(24_000 * 2)
+test('a reply of several pieces, brackets and all, becomes one WAV and one ledger entry', async () => {
+  const text = '先算括号：3×(2+5)（别急）'
+  expect(Buffer.from(await speak(text)).equals(soundOf(text))).toBe(true)
   expect(bed.speech.requests).toMatchObject([
     {
       headers: { 'x-api-key': 'voice-key', 'x-api-resource-id': 'seed-tts-2.0' },
@@ -33,12 +31,11 @@ test('a reply becomes a whole WAV and one ledger entry', async () => {
         req_params: {
           text,
           speaker: 'zh_female_vv_uranus_bigtts',
-          audio_params: { format: 'wav', sample_rate: 24_000 },
         },
       },
     },
   ])
-  expect(readTokenLog()).toMatchObject([{ kind: 'voice-tts', chars: 12, success: true, totalTokens: null }])
+  expect(readTokenLog()).toMatchObject([{ kind: 'voice-tts', chars: 16, success: true, totalTokens: null }])
 })
 
 const line = (value: object) => `${JSON.stringify(value)}\n`
@@ -51,14 +48,14 @@ test.each([
   const body = pieces
     .map((piece) => line({ code: 7, message: '慢', data: data(piece) }))
     .join(': alive\r\n\n')
-  expect(readAudio(body + line({ code: 20_000_000, data: null })).toString()).toBe(audio)
+  expect(readAudio(body + line({ code: 20_000_000, data: null }), 24_000).toString()).toBe(audio)
 })
 
 test('bare samples get a header, even when they begin like an MP3', () => {
   const mp3 = [0xff, 0xfb, 0x90, 0]
-  expect([...readAudio(line({ data: data(mp3) }))]).toEqual(mp3)
+  expect([...readAudio(line({ data: data(mp3) }), 24_000)]).toEqual(mp3)
   const samples = [0xff, 0xff, 0xfe, 0xff]
-  const wav = parseWav(readAudio(line({ data: data(samples) })))
+  const wav = parseWav(readAudio(line({ data: data(samples) }), 24_000))
   expect(wav).toEqual({ pcm: Buffer.from(samples), sampleRate: 24_000, channels: 1, bits: 16 })
 })
 

@@ -158,7 +158,14 @@ test('a failed request is worded for the pupil', () => {
       new Error('未配置火山方舟 API Key，请先在"设置"中填写并保存'),
       '未配置火山方舟 API Key，请先在"设置"中填写并保存',
     ],
-    [new Error('语音识别失败：忙'), '🎤 语音识别失败：忙（识别模型高峰期可能拥堵，稍后重试或先用文字输入）'],
+    [
+      new Error('语音识别失败（55）：忙'),
+      '🎤 语音识别失败：忙（识别模型高峰期可能拥堵，稍后重试或先用文字输入）',
+    ],
+    [
+      new Error('语音识别失败（45000292）：quota exceeded for types: concurrency'),
+      '🎤 语音识别失败（识别模型高峰期可能拥堵，稍后重试或先用文字输入）',
+    ],
     [new Error('流式识别连接失败：read ECONNRESET'), '请求失败：网络没有连上，请检查网络后再试。'],
     [
       new Error('HTTP 429 {"error":{"code":"SetLimitExceeded","message":"reached the set inference limit"}}'),

@@ -43,7 +43,8 @@ export function requestErrorText(error: unknown): string {
   if (/[a-z]{4}/i.test(message) && reasonOf(message)?.cause === 'network')
     return `请求失败：${reasonOf(message)!.told}。`
   if (message.startsWith('语音识别失败')) {
-    return `🎤 ${message}（识别模型高峰期可能拥堵，稍后重试或先用文字输入）`
+    // The service's number and its English tell a pupil nothing.
+    return `🎤 ${message.replace(/（\d+）|：[ -~]+(?=（|$)/g, '')}（识别模型高峰期可能拥堵，稍后重试或先用文字输入）`
   }
   if (causeOf(message) === 'words') return `请求失败：${NOT_ACCEPTED}，请换个说法再问。`
   return `请求失败：${readable(message)}。可在"设置 → ${BUTTONS.testConnection}"中排查（Key / 模型 / 余额）`

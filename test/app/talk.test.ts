@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { spoken, wavOf } from '../../main/voice/toneModel'
 import { startChatService, type ChatService } from '../services/chat'
 import { startSpeechService, type SpeechService } from '../services/speech'
+import { speak } from '../services/speechSamples'
 import { launch, until, type Application } from './harness'
 import { applicationThatHears } from './wakeWord'
 
@@ -97,15 +98,19 @@ test('a photo is answered piece by piece, the cut reply continued, and the quest
   expect(chat.asks.map(({ images }) => images.length)).toEqual([1, 0, 1, 0])
 })
 
-test('sound comes and goes unharmed: what was spoken is recognised again', async () => {
-  const text = '我们先看题目。'
-  const result = await page.evaluate(async (words) => {
-    const wav = await window.veskoAPI!.synthesizeSpeech!(words)
-    const understood = await window.veskoAPI!.transcribeAudio!(wav)
-    const { duration } = await new AudioContext().decodeAudioData(wav.slice().buffer)
-    return { understood, duration }
-  }, text)
-  expect(result.understood).toBe(text)
+test('sound comes and goes unharmed', async () => {
+  const recording = speak('我算出来是十二', 0, 16_000)
+  const result = await page.evaluate(
+    async (bytes) => {
+      const understood = await window.veskoAPI!.transcribeAudio!(Uint8Array.from(bytes))
+      const wav = await window.veskoAPI!.synthesizeSpeech!('我们先看题目。')
+      const { duration } = await new AudioContext().decodeAudioData(wav.slice().buffer)
+      return { understood, duration }
+    },
+    [...recording],
+  )
+  expect(result.understood).not.toBe('')
+  expect(speech.recognitions.at(-1)!.audio.equals(recording.subarray(44))).toBe(true)
   expect(result.duration).toBeGreaterThan(1)
 })
 

@@ -55,6 +55,13 @@ export interface SpeechService extends Service {
   key?: string
 }
 
+interface Spoken {
+  text: string
+  /** JSON; what stands in brackets is said only when it asks for that. */
+  additions?: string
+  audio_params: { format: string; sample_rate: number }
+}
+
 const PATHS = { '/api/v3/sauc/bigmodel_nostream': false, '/api/v3/sauc/bigmodel_async': true }
 
 export async function startSpeechService(options?: ServiceOptions): Promise<SpeechService> {
@@ -77,10 +84,11 @@ export async function startSpeechService(options?: ServiceOptions): Promise<Spee
       response.writeHead(speech.say.status ?? 200, speech.say.headers)
       return void response.end(speech.say.body)
     }
-    const { text } = (request.json as { req_params: { text: string } }).req_params
-    const wav = speak(text)
+    const { text, additions = '{}', audio_params } = (request.json as { req_params: Spoken }).req_params
+    const isWhole = /"max_length_to_filter_parenthesis":0\b/.test(additions)
+    const wav = speak(isWhole ? text : text.replace(/（.*?）|\(.*?\)/g, ''), 0, audio_params.sample_rate)
     spoken.set(digest(wav.subarray(44)), text)
-    sendAudio(response, wav)
+    sendAudio(response, wav, audio_params.format)
   }, options)
 
   service.server.on('upgrade', (request, socket, head) => {
@@ -126,6 +134,7 @@ export async function startSpeechService(options?: ServiceOptions): Promise<Spee
       recognition.frames.push(frame)
       if (frame.kind === 'config') recognition.config = JSON.parse(frame.payload.toString())
       if (speech.hear) return speech.hear(frame, recognition)
+      if (rateOf(recognition) !== 16_000) return recognition.refuse(45000001, 'unsupported sample rate')
       const last = frame.kind === 'last'
       if (natural)
         recognition.respond(natural.hear(frame.kind === 'config' ? undefined : frame.payload), last)
@@ -134,9 +143,8 @@ export async function startSpeechService(options?: ServiceOptions): Promise<Spee
     })
   }
 
-  const recognised = ({ audio, config }: Recognition) =>
-    spoken.get(digest(audio)) ??
-    hearRecording(audio, (config as { audio: { rate: number } }).audio.rate, next)
+  const recognised = ({ audio }: Recognition) =>
+    spoken.get(digest(audio)) ?? hearRecording(audio, 16_000, next)
 
   const { close } = service
   const speech: SpeechService = Object.assign(service, {
@@ -156,6 +164,7 @@ export async function startSpeechService(options?: ServiceOptions): Promise<Spee
   return speech
 }
 
+const rateOf = ({ config }: Recognition) => (config as { audio: { rate: number } }).audio.rate
 const digest = (pcm: Buffer) => createHash('sha1').update(pcm).digest('hex')
 
 /** The last frame has no sequence number, unlike what the service itself sends. */
@@ -182,19 +191,20 @@ function response(seq: number, json: object, last: boolean): Buffer {
 }
 
 function errorFrame(code: number, reason: string | object): Buffer {
-  const text = Buffer.from(typeof reason === 'string' ? reason : JSON.stringify(reason))
-  const head = Buffer.from([0x11, 0xf0, 0x10, 0, 0, 0, 0, 0, 0, 0, 0, 0])
-  head.writeUInt32BE(text.length + 4, 4)
-  head.writeUInt32BE(code, 8)
-  return Buffer.concat([head, text])
+  const body = gzipSync(typeof reason === 'string' ? reason : JSON.stringify(reason))
+  const head = Buffer.from([0x11, 0xf0, 0x11, 0, 0, 0, 0, 0, 0, 0, 0, 0])
+  head.writeUInt32BE(code, 4)
+  head.writeUInt32BE(body.length, 8)
+  return Buffer.concat([head, body])
 }
 
 const PIECE = 48_000
 
-/** One line of JSON for each piece of sound, and one that ends it. */
-function sendAudio(response: ServerResponse, wav: Buffer): void {
-  for (let at = 0; at < wav.length; at += PIECE) {
-    const data = wav.subarray(at, at + PIECE).toString('base64')
+/** One line of JSON for each piece of sound, and one that ends it. As WAV each piece has a header. */
+function sendAudio(response: ServerResponse, wav: Buffer, format: string): void {
+  const header = wav.subarray(0, format === 'wav' ? 44 : 0)
+  for (let at = 44; at < wav.length; at += PIECE) {
+    const data = Buffer.concat([header, wav.subarray(at, at + PIECE)]).toString('base64')
     response.write(`${JSON.stringify({ code: 0, message: '', data })}\n`)
   }
   response.end(`${JSON.stringify({ code: 20_000_000, message: 'ok', data: null })}\n`)

@@ -1,13 +1,12 @@
 // What the stand-in speech service says and understands when no script tells it.
 
-const RATE = 24_000
 const SYLLABLE = 0.19
 const PAUSE = 0.28
 /** A pentatonic scale: any order of its notes sounds well. */
 const SCALE = [261.63, 293.66, 329.63, 392, 440, 523.25]
 
-/** Sounds a text as soft notes, one for each character, with a pause at each mark and `quiet` seconds at the end. A 24 kHz mono WAV. */
-export function speak(text: string, quiet = 0): Buffer {
+/** Sounds a text as soft notes, one for each character, with a pause at each mark and `quiet` seconds at the end. A mono WAV. */
+export function speak(text: string, quiet = 0, rate = 24_000): Buffer {
   const notes = [...text].map((character) => (/[\p{L}\p{N}]/u.test(character) ? character : ''))
   const startOf: number[] = []
   let seconds = 0.05
@@ -15,14 +14,14 @@ export function speak(text: string, quiet = 0): Buffer {
     startOf.push(seconds)
     seconds += note ? SYLLABLE : PAUSE
   }
-  const samples = new Float32Array(Math.ceil((seconds + 0.5 + quiet) * RATE))
+  const samples = new Float32Array(Math.ceil((seconds + 0.5 + quiet) * rate))
   notes.forEach((note, i) => {
     if (!note) return
     const pitch = SCALE[note.codePointAt(0)! % SCALE.length]!
-    const start = Math.round(startOf[i]! * RATE)
+    const start = Math.round(startOf[i]! * rate)
     // Each note rings on quietly under the next one.
-    for (let n = 0; n < 0.5 * RATE; n++) {
-      const t = n / RATE
+    for (let n = 0; n < 0.5 * rate; n++) {
+      const t = n / rate
       const level = Math.min(1, t / 0.025) * Math.exp(-t * 9) * Math.min(1, (0.5 - t) / 0.05)
       const wave = (harmonic: number) => Math.sin(2 * Math.PI * pitch * harmonic * t)
       samples[start + n]! += 0.22 * level * (wave(1) + 0.25 * wave(2) + 0.08 * wave(3))
@@ -30,16 +29,16 @@ export function speak(text: string, quiet = 0): Buffer {
   })
   const pcm = Buffer.alloc(samples.length * 2)
   samples.forEach((value, i) => pcm.writeInt16LE(Math.round(value * 32_767), i * 2))
-  return Buffer.concat([wavHeader(pcm.length), pcm])
+  return Buffer.concat([wavHeader(pcm.length, rate), pcm])
 }
 
-function wavHeader(size: number): Buffer {
+function wavHeader(size: number, rate: number): Buffer {
   const header = Buffer.from('RIFF____WAVEfmt ____________________data____', 'latin1')
   header.writeUInt32LE(36 + size, 4)
   header.writeUInt32LE(16, 16)
   header.writeUInt32LE(0x0001_0001, 20) // PCM, one channel
-  header.writeUInt32LE(RATE, 24)
-  header.writeUInt32LE(RATE * 2, 28)
+  header.writeUInt32LE(rate, 24)
+  header.writeUInt32LE(rate * 2, 28)
   header.writeUInt32LE(0x0010_0002, 32) // 2 bytes a sample, 16 bits
   header.writeUInt32LE(size, 40)
   return header
