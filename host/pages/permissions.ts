@@ -8,6 +8,7 @@ const NAMES: Record<string, string[]> = {
   'clipboard-read': ['clipboardReadWrite'],
   'clipboard-sanitized-write': ['clipboardSanitizedWrite'],
   notifications: ['notifications'],
+  'screen-wake-lock': ['wakeLockScreen'],
 }
 
 export async function grantPermissions(page: Page, session: Session, contents: unknown): Promise<void> {

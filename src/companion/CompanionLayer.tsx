@@ -1,9 +1,11 @@
+import { useEffect } from 'react'
 import { late } from '../ui/late'
 import { LiveCaption } from '../voice/LiveCaption'
 import styles from './CompanionLayer.module.css'
 import { CompanionMask } from './CompanionMask'
 import { useRunningAssignment } from './hooks'
 import { useCompanionSession } from './session'
+import { stayAwake } from './stayAwake'
 import { companion } from './watch'
 
 const WorkAlongStage = late(async () => (await import('./WorkAlongStage')).WorkAlongStage)
@@ -14,6 +16,8 @@ const attachCamera = (video: HTMLVideoElement | null) => companion.camera.attach
 export function CompanionLayer() {
   const { mode, stage } = useCompanionSession()
   const assignment = useRunningAssignment()
+  const runs = Boolean(assignment)
+  useEffect(() => (runs ? stayAwake() : undefined), [runs])
   if (!assignment) return null
   return (
     <>

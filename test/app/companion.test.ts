@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Assignment } from '../../common/records/assignment'
 import { deskDevices } from '../samples/desk'
 import { speak } from '../services/speechSamples'
-import { openDevices, watchDevices } from './devices'
+import { openDevices, staysAwake, watchDevices } from './devices'
 import { until } from './harness'
 import { startPupil, type Pupil } from './pupil'
 
@@ -33,11 +33,13 @@ test('sits silently beside the pupil, photographs the desk and lets go of the ca
   await small.locator('[data-act="camwin-img"]').waitFor()
   await until('a photo', async () => (await record(ids.math)).companion?.shots.length === 1)
   expect(await openDevices(pupil.page)).toEqual(['video'])
+  expect(await staysAwake(pupil.page)).toBe(true)
   await act('companion-stop-mask').click()
   await act('companion-shot-0').waitFor()
   await until('the log', async () => (await record(ids.math)).companionLog?.length === 1)
   expect((await record(ids.math)).companionLog).toMatchObject([{ mode: 'silent', shots: 1 }])
   expect(await openDevices(pupil.page)).toEqual([])
+  expect(await staysAwake(pupil.page)).toBe(false)
 })
 
 test('coaches by voice and with a boxed question, until the pupil turns to other homework', async () => {
@@ -68,6 +70,7 @@ test('coaches by voice and with a boxed question, until the pupil turns to other
   await page.getByText('先把根号化简。').waitFor()
   expect(chat.asks.find(({ user }) => user.includes('框里这题'))!.images).toHaveLength(1)
   expect((await openDevices(pupil.page)).sort()).toEqual(['audio', 'video'])
+  expect(await staysAwake(pupil.page)).toBe(true)
 
   await act('wb-collapse').click()
   await act('coach-tag').waitFor()

@@ -6,6 +6,8 @@ declare global {
     tracks: MediaStreamTrack[]
     /** What the page listens with. */
     ear?: AudioContext
+    /** What keeps the computer awake. */
+    locks: WakeLockSentinel[]
   }
 }
 
@@ -19,6 +21,13 @@ export const watchDevices = (page: Page): Promise<void> =>
       const stream = await open(wanted)
       window.tracks.push(...stream.getTracks())
       return stream
+    }
+    window.locks = []
+    const lock = navigator.wakeLock.request.bind(navigator.wakeLock)
+    navigator.wakeLock.request = async (type) => {
+      const taken = await lock(type)
+      window.locks.push(taken)
+      return taken
     }
     window.AudioContext = class extends AudioContext {
       constructor(options?: AudioContextOptions) {
@@ -35,6 +44,9 @@ export const hearsASecond = (page: Page): Promise<unknown> =>
 /** The kinds of those that are still on. */
 export const openDevices = (page: Page): Promise<string[]> =>
   page.evaluate(() => window.tracks.filter(({ readyState }) => readyState === 'live').map(({ kind }) => kind))
+
+export const staysAwake = (page: Page): Promise<boolean> =>
+  page.evaluate(() => window.locks.some(({ released }) => !released))
 
 /** Lets whoever stands at the page's microphone speak, or be silent. */
 export const speaks = (page: Page, aloud: boolean): Promise<void> =>
