@@ -1,6 +1,7 @@
 // `dialog`: asks the user through the desktop's own dialogs. A test answers in the user's place.
 import { execFile } from 'node:child_process'
 import { homedir } from 'node:os'
+import { isAbsolute, join } from 'node:path'
 import { isHeadless } from './browser/launch'
 import { findProgram } from './browser/find'
 import { record } from './records'
@@ -68,14 +69,17 @@ const run = (
     })
   })
 
-function fileArgs(kind: Kind, { title, defaultPath, filters = [], properties = [] }: FileOptions): string[] {
+function fileArgs(
+  kind: Kind,
+  { title, defaultPath = './', filters = [], properties = [] }: FileOptions,
+): string[] {
   const patterns = (extensions: string[]) => extensions.map((extension) => `*.${extension}`).join(' ')
   return [
     '--file-selection',
     ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
     ...(title ? [`--title=${title}`] : []),
     // Without a place to start from, the dialog lists recent files, among which no folder can be chosen.
-    `--filename=${defaultPath ?? `${homedir()}/`}`,
+    `--filename=${isAbsolute(defaultPath) ? defaultPath : join(homedir(), defaultPath)}`,
     ...(properties.includes('openDirectory') ? ['--directory'] : []),
     ...(properties.includes('multiSelections') ? ['--multiple', '--separator=\n'] : []),
     ...filters.map(({ name, extensions }) => `--file-filter=${name} | ${patterns(extensions)}`),

@@ -30,9 +30,11 @@ export const askSavePath = (from: Asker, options: SaveDialogOptions): Promise<st
     return answer.canceled || !answer.filePath ? null : answer.filePath
   })
 
-/** Asks for existing files or folders; empty when the user cancelled. */
+/** Asks for existing files or folders, first where the last ones were; empty when the user cancelled. */
 export const askOpenPaths = (from: Asker, options: OpenDialogOptions): Promise<string[]> =>
   ask<string[]>(from, [], async (owner) => {
-    const answer = await (owner ? dialog.showOpenDialog(owner, options) : dialog.showOpenDialog(options))
+    // Without any path Electron begins in the downloads each time; with a relative one Windows remembers the last folder.
+    const asked = { defaultPath: './', ...options }
+    const answer = await (owner ? dialog.showOpenDialog(owner, asked) : dialog.showOpenDialog(asked))
     return answer.canceled ? [] : answer.filePaths
   })
