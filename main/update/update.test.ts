@@ -110,11 +110,16 @@ test.skipIf(process.platform === 'win32')(
       expect.objectContaining({ percent: 100, total: feed.installer.length }),
     )
     expect(installers()).toHaveLength(1)
-    expect(update.installAppUpdate()).toBe(false)
+    expect(await update.installAppUpdate()).toBe(false)
 
-    fs.chmodSync(path.join(dir, installers()[0]!), 0o755)
     vi.spyOn(process, 'platform', 'get').mockReturnValue('win32')
-    expect(update.installAppUpdate()).toBe(true)
+    Object.assign(process, { resourcesPath: dir })
+    expect(await update.installAppUpdate(), 'refused by the system').toBe(false)
+    expect(quit).not.toHaveBeenCalled()
+
+    expect(await update.downloadAppUpdate()).toMatchObject({ ok: true })
+    fs.chmodSync(path.join(dir, installers()[0]!), 0o755)
+    expect(await update.installAppUpdate()).toBe(true)
     await vi.waitFor(() => expect(fs.readFileSync(ran, 'utf8')).toBe('--updated /S --force-run\n'))
     await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce())
   },
@@ -133,6 +138,6 @@ test.each<[string, () => void, RegExp]>([
     error: expect.stringMatching(error) as string,
   })
   expect(installers()).toEqual([])
-  expect(update.installAppUpdate()).toBe(false)
+  expect(await update.installAppUpdate()).toBe(false)
   expect(quit).not.toHaveBeenCalled()
 })

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { app } from 'electron'
 import type { NsisUpdater } from 'electron-updater'
 import type { UpdateDownloadResult, UpdateProgress } from '../../common/records/shell'
@@ -60,14 +61,17 @@ function friendlyError(message: string): string {
 }
 
 /** Runs the downloaded installer silently and quits; the installer starts the new version. */
-export function installAppUpdate(): boolean {
-  if (process.platform !== 'win32') return false
-  try {
-    // The client itself answers whether there was anything to install.
-    if (!client?.install(true, true)) return false
-    setImmediate(() => app.quit())
-    return true
-  } catch {
-    return false
-  }
+export async function installAppUpdate(): Promise<boolean> {
+  const updater = client
+  if (process.platform !== 'win32' || !updater) return false
+  // One client tries only once.
+  client = undefined
+  let isRefused = false
+  updater.once('error', () => (isRefused = true))
+  if (!updater.install(true, true)) return false
+  // The client tells only afterwards that Windows didn't start the installer.
+  await setImmediate()
+  if (isRefused) return false
+  app.quit()
+  return true
 }

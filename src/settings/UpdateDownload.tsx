@@ -24,7 +24,8 @@ export function UpdateDownload() {
     setState({ name: 'installing' })
     const answer = await installUpdate(MANUAL_DOWNLOAD)
     if (answer.ok) return
-    setState({ name: 'ready' })
+    // Another try begins with the download, which is still there.
+    setState({ name: 'none' })
     setProblem(answer.error)
   }
   const percent = state.name === 'downloading' ? state.percent : null
