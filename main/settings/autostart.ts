@@ -1,17 +1,7 @@
 import { app } from 'electron'
 
-/** Windows ends a program's name at its first blank, unless it stands in quotes. */
-const quoted = (file: string) => (file.includes(' ') ? `"${file}"` : file)
-
-/** Turns start at login on or off. */
-export function applyAutostart(enabled: boolean): void {
-  if (!enabled) {
-    app.setLoginItemSettings({ openAtLogin: false })
-  } else if (app.isPackaged) {
-    app.setLoginItemSettings({ openAtLogin: true, path: quoted(app.getPath('exe')) })
-  } else {
-    // Without the folder the runtime would start by itself.
-    const [path, args] = [quoted(process.execPath), [quoted(app.getAppPath())]]
-    app.setLoginItemSettings({ openAtLogin: true, path, args })
-  }
+/** Turns start at login on or off. Electron itself adds the program's path, and all quotes. */
+export function applyAutostart(openAtLogin: boolean): void {
+  // Without the folder the runtime of a development run would start by itself.
+  app.setLoginItemSettings({ openAtLogin, args: app.isPackaged ? [] : [app.getAppPath()] })
 }

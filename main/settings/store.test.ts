@@ -275,9 +275,6 @@ test('a save that can’t write says so and leaves the record as it was', async 
 })
 
 test('every save applies start at login, also below a folder with a blank', async () => {
-  const { getPath } = app
-  const exe = 'D:/Program Files/Pelomi.exe'
-  vi.spyOn(app, 'getPath').mockImplementation((name) => (name === 'exe' ? exe : getPath.call(app, name)))
   Object.assign(app, { getAppPath: () => `${dir}/a b` })
   install(true)
   await saveSettings({ autostart: true })
@@ -285,12 +282,11 @@ test('every save applies start at login, also below a folder with a blank', asyn
   install(false)
   await saveSettings({})
   await saveSettings({ autostart: false })
-  const path = expect.stringContaining(process.execPath) as string
   expect(setLoginItemSettings.mock.calls.slice(-4).map(([item]) => item as Json)).toEqual([
-    { openAtLogin: true, path: `"${exe}"` },
-    { openAtLogin: true, path: `"${exe}"` },
-    { openAtLogin: true, path, args: [`"${dir}/a b"`] },
-    { openAtLogin: false },
+    { openAtLogin: true, args: [] },
+    { openAtLogin: true, args: [] },
+    { openAtLogin: true, args: [`${dir}/a b`] },
+    { openAtLogin: false, args: [`${dir}/a b`] },
   ])
 })
 
