@@ -17,6 +17,8 @@ export function setAppMenu(): void {
         { label: '重新加载', role: 'reload' },
         { type: 'separator' },
         { label: '放大', role: 'zoomIn' },
+        // The key of the item above is + with Shift.
+        { label: '放大', role: 'zoomIn', accelerator: 'CommandOrControl+=', visible: false },
         { label: '缩小', role: 'zoomOut' },
         { label: '实际大小', role: 'resetZoom' },
         { label: '全屏', role: 'togglefullscreen' },
