@@ -45,6 +45,8 @@ test('zoomed in the smallest window, the top bar keeps everything in reach and t
   await page.setViewportSize({ width: 720, height: 467 })
   const settings = (await act('open-settings').boundingBox())!
   expect(settings.x + settings.width).toBeLessThanOrEqual(720)
+  await page.locator('[data-act="s-card"] h3 button').first().press('Enter')
+  await act('board-ask').waitFor()
   await act('open-reward').press('Enter')
   await act('reward-dialog').waitFor()
   await page.keyboard.press('Escape')
