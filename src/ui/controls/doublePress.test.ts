@@ -94,8 +94,8 @@ test('a child’s hand moves between the halves of a double click', () => {
   let now = 10_000
   let x = 100
   /** Counted by the browser as a first press each time, for the mouse has moved. */
-  const press = (after: number, by: number, mouse = 0) => {
-    const down = new PointerEvent('pointerdown', { clientX: (x += by), button: mouse, bubbles: true })
+  const press = (after: number, by: number, how?: PointerEventInit) => {
+    const down = new PointerEvent('pointerdown', { clientX: (x += by), bubbles: true, ...how })
     Object.defineProperty(down, 'timeStamp', { value: (now += after) })
     button.dispatchEvent(down)
     return pressesOf({ detail: 1 })
@@ -105,5 +105,9 @@ test('a child’s hand moves between the halves of a double click', () => {
   expect(pressesOf({ detail: 0 }), 'a key').toBe(0)
   expect(press(600, 4), 'later').toBe(1)
   expect(press(200, 30), 'elsewhere').toBe(1)
-  expect(press(200, 4, 2), 'by the other button').toBe(1)
+  expect(press(200, 4, { button: 2 }), 'by the other button').toBe(1)
+  const finger = { pointerType: 'touch' }
+  expect([press(600, 0, finger), press(200, 38, finger), press(200, 80, finger)], 'a finger').toEqual([
+    1, 2, 1,
+  ])
 })

@@ -3,17 +3,20 @@ import type { MouseEvent } from 'react'
 const SOON = 500
 const STILL = 2
 const NEAR = 12
+/** Two taps of a finger lie up to a centimetre apart. */
+const NEAR_BY_TOUCH = 40
 let last: PointerEvent | undefined
 let count = 1
 
 window.addEventListener(
   'pointerdown',
   (event) => {
-    const { timeStamp, clientX, clientY, button } = event
+    const { timeStamp, clientX, clientY, button, pointerType } = event
     const soon = !!last && timeStamp - last.timeStamp < SOON && button === last.button
     const moved = soon ? Math.hypot(clientX - last!.clientX, clientY - last!.clientY) : Infinity
+    const near = pointerType === 'touch' ? NEAR_BY_TOUCH : NEAR
     // Who holds still is counted by the browser, within the time that the system is set to.
-    count = moved > STILL && moved <= NEAR ? count + 1 : 1
+    count = moved > STILL && moved <= near ? count + 1 : 1
     last = event
   },
   true,
