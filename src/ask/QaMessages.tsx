@@ -46,7 +46,7 @@ export function QaMessages(props: QaMessagesProps) {
   return (
     <div className={styles.frame}>
       <div ref={list} data-act="kb-msgs" className={styles.scroll} onScroll={onScroll}>
-        <div className={styles.list}>
+        <div role="log" aria-label="对话" className={styles.list}>
           {empty && askable && (
             <Empty
               art={<Sprout size={92} />}

@@ -56,7 +56,7 @@ test('a question about a page is answered and kept, also when the pupil turns to
   })
   await open(ids.math)
   await act('board-ask').click()
-  await page.getByText('先想想哪条公式把三条边连在一起。').waitFor()
+  await page.getByRole('log').getByText('先想想哪条公式把三条边连在一起。').waitFor()
   // The model was given the homework itself and the rule not to begin with the answer.
   expect(asksWith('斜边怎么求')[0]!.system).toContain('<资料 页="作业要求与作业内容">')
 })
