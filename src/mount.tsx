@@ -11,6 +11,7 @@ import { late } from './ui/late'
 import { installErrorSink } from './ui/errors/sink'
 import './ui/theme/tokens.css'
 import './ui/theme/base.css'
+import './ui/theme/contrast.css'
 
 const UpdatePrompt = late(async () => (await import('./update/StartupUpdateDialog')).StartupUpdateDialog)
 

@@ -4,6 +4,7 @@ import { installTooltips } from '../ui/controls/tooltips'
 import { ErrorBoundary } from '../ui/errors/ErrorBoundary'
 import '../ui/theme/tokens.css'
 import '../ui/theme/base.css'
+import '../ui/theme/contrast.css'
 import { Gallery } from './Gallery'
 
 installMathStyles()

@@ -4,6 +4,7 @@
  */
 import { escapeHtml } from '../../../common/text/escapeHtml'
 import { escapeLooseSigns } from '../../../common/text/looseSigns'
+import CONTRAST_CSS from '../../ui/theme/contrast.css?raw'
 import ALIVE_SCRIPT from './frame/alive?frame'
 import ANCHOR_SCRIPT from './frame/anchors?frame'
 import DOORS_SCRIPT from './frame/doors?frame'
@@ -93,6 +94,7 @@ export function buildPreviewDoc(text: string): string {
     PRESS_SCRIPT,
     style(BASE_CSS),
     style(KATEX_CSS),
+    style(CONTRAST_CSS),
     style(page.css),
     flags.lecture && style(LECTURE_CSS),
     flags.brief && style(KB_BRIEF_CSS),

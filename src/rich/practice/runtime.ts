@@ -186,8 +186,8 @@ const startQuiz = (section: HTMLElement) => {
     const setMark = (mark?: 'right' | 'wrong') => {
       element.classList.toggle('correct', mark === 'right')
       element.classList.toggle('wrong', mark === 'wrong')
-      right.classList.toggle('on', mark === 'right')
-      wrong.classList.toggle('bad-on', mark === 'wrong')
+      right.ariaPressed = String(mark === 'right')
+      wrong.ariaPressed = String(mark === 'wrong')
       if (mark) element.dataset.mark = verdict.dataset.verdict = mark
       else {
         delete element.dataset.mark
