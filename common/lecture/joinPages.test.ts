@@ -216,6 +216,16 @@ test.each<[string, string[], string[]]>([
     ['第1题 bad', '第2题 ok', '第1题（第 2 个） ok', '第2题（第 2 个） ok'],
   ],
   [
+    'a page that was photographed again with the units that it lacked',
+    [
+      bad(1, '7 盘', '42 个苹果，每盘放 6 个，要几盘', '6 盘') +
+        bad(2, '18 支', '每盒 6 支铅笔，3 盒有多少支', '18') +
+        bad(3, '6 个', '30 个桃分给 5 只猴，每只几个', '6'),
+      ok(1, '7', '想口诀六七四十二。') + ok(2, '18', '求 3 个 6 是多少。') + ok(3, '6', '平均分用除法。'),
+    ],
+    ['第1题 ok', '第2题 ok', '第3题 ok'],
+  ],
+  [
     'two pages that ask alike, with mistakes in other questions',
     [
       ok(1, '细胞壁', '看最外层的结构。') +

@@ -167,8 +167,8 @@ function pointsOfAnswer(a: Traits<Told>, b: Traits<Told>, isPart: boolean): numb
     const { answer } = whole.length < later.length ? a : b
     return pointsOfEqual(answer) / Math.min(a.often, b.often)
   }
-  // No question has 完全变态发育 for its right and for a wrong answer.
-  const isContrary = a.written.whole === later || b.written.whole === whole
+  // No question has 完全变态发育 for its right and for a wrong answer, but one has 18支 and 18.
+  const isContrary = !/\d/.test(whole) && (a.written.whole === later || b.written.whole === whole)
   if (isContrary || parts.part < 0.25) return -5
   // Chinese answers are worded anew, and what fills a blank may be told with its sentence.
   return isIn || /\p{Script=Han}/u.test(whole + later) ? 0.5 : -1
