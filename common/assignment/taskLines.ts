@@ -49,11 +49,15 @@ interface Line {
   /** It only speaks of homework. */
   isTask: boolean
   asks: boolean
-  /** It speaks of homework and doesn't end like a sentence. Below sentences or rows of words it is no part of them. */
+  /**
+   * It speaks of homework, and neither like a sentence nor of the pupil: ‹注意书写›, but not ‹鸟儿唱歌给我听›. Below sentences
+   * or rows of words it is no part of them.
+   */
   isRemark: boolean
   isWhole: boolean
 }
 
+const OF_PUPIL = /[我他她]|\bI\b/
 const ENDED = /[。！？…”.!?]\s*$/
 
 /** `at` is its place in a text of several lines. */
@@ -77,8 +81,8 @@ function read(line: string, at?: number): Line {
     ({ kind, text: gap, at: from }) =>
       kind !== '?' ||
       (count(gap) <= (asking ? 16 : 4) &&
-        // A pupil's text tells of me and him. Behind its first line a message hardly does: ‹老师明天要听我背›.
-        (at === 0 || (asking && !isEnded) || !/[我他她]|\bI\b/.test(gap)) &&
+        // A pupil's text tells of me and him, a message hardly behind its first line.
+        (at === 0 || !isEnded || !OF_PUPIL.test(gap)) &&
         !(asking && asking.at < from && hasText(gap))),
   )
   const isTask = words.length > 0 && isMessage && !isLearnt
@@ -89,7 +93,7 @@ function read(line: string, at?: number): Line {
     text: line,
     isTask,
     asks: isTask && ((!!asking && isSure) || OF_SUBJECT.test(line)),
-    isRemark: isTask && said > 0 && !isEnded,
+    isRemark: isTask && said > 0 && !isEnded && !OF_PUPIL.test(line),
     isWhole: isEnded || isRow || isWordEntry(line),
   }
 }
@@ -108,14 +112,15 @@ export function withoutTasks(text: string): string {
   const lines = text.split('\n').map((line, at, all) => read(line, all.length > 1 ? at : undefined))
   // Beside ‹1.背诵课文› the other points are homework too: ‹2.数数1-100›.
   const points = lines.filter((line) => POINT.test(line.text))
-  // Those that begin below a question answer it: ‹如何弘扬传统文化？›, ‹(1)阅读经典，背诵古诗词›.
-  const isAnswer = /[?？][^\S\n]*\n\s*[(（]?[1①]/.test(text)
+  const isLearnt = ({ text, isTask }: Line) => !!text.trim() && !isTask
+  // Where a text begins with a question they answer it: ‹如何弘扬传统文化？›, ‹(1)阅读经典，背诵古诗词›.
+  const given = lines.slice(lines.findIndex(isLearnt)).map((line) => line.text)
+  const isAnswer = /^.*[?？][^\S\n]*\n\s*[(（]?[1①]/.test(given.join('\n'))
   if (
     isAnswer ||
     (points.some(({ asks }) => asks) && points.filter(({ isTask }) => isTask).length * 2 >= points.length)
   )
     for (const point of points) point.isTask = point.asks = !isAnswer
-  const isLearnt = ({ text, isTask }: Line) => !!text.trim() && !isTask
   const first = lines.findIndex(isLearnt)
   if (first < 0) return lines.some(({ asks }) => asks) || codesInWords(text).includes('copy') ? '' : text
   const last = lines.findLastIndex(isLearnt)

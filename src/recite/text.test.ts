@@ -244,6 +244,8 @@ test.each([
   ['背诵课文\n录音\n发到群里', 0],
   ['1️⃣背诵第5课\n2️⃣帮妈妈做一件家务', 0],
   ['(1)背诵第5课\n(2)帮妈妈做一件家务', 0],
+  ['宝贝们，今天背书了吗？\n1、口算一页\n2、背诵乘法口诀', 0],
+  ['背诵《山行》\n作文：我的妈妈', 0],
 ])('a homework that only names its text has nothing to learn yet: %s', (content, count) => {
   expect(buildReciteScript(content).paragraphs).toHaveLength(count)
 })
@@ -297,9 +299,10 @@ test.each([
   ['背诵课文', '读三遍'],
   ['背诵《清明》', '数学：练习册第23页'],
   ['背诵《清明》', '【英语】听读第三单元'],
+  ['', '1、口算一页\n2、背诵课文'],
   ['⭐背诵《清明》（必背）\n⭐完成小练笔', '⚠️温馨提示：明天穿校服。'],
 ])('a poem is learnt without ‹%s› above and ‹%s› below it', (above, below) => {
-  const poem = '清明\n杜牧\n清明时节雨纷纷，路上行人欲断魂。'
+  const poem = '清明\n杜牧\n清明时节雨纷纷，路上行人欲断魂。\n借问酒家何处有？'
   expect(buildReciteScript(`${above}\n${poem}\n${below}`).paragraphs[0]!.text).toBe(poem)
 })
 
