@@ -8,7 +8,7 @@ import { codesInWords, type Way, WAYS } from './typeWords'
 /** What messages about homework are made of. */
 export const homeworkWords = lexicon<Way | 'asks' | 'says' | 'from'>(`${WAYS}
 asks  背诵 背熟 背会 背下来 默写 抄写 听写 抽背 抽查 记熟 脱稿 晨诵 小测 recite 签字 家长*签名 督促 课代表 回复 温馨提示
-asks  明天*检查 周#*检查 家长*检查 谢谢*配合 家长*配合 辛苦各位
+asks  明天*检查 周#*检查 家长*检查 我*来检查 谢谢*配合 家长*配合 辛苦各位
 recite 打卡 视频 录音
 -     录音机 默哀
 says  要求 书写 写字 练字 书法 作业 内容 古诗 儿歌 生字 词语 段 #课 #单元 #分钟 #遍 #行 今天 今日 今晚 明天 周# 周末 晚上
@@ -76,13 +76,14 @@ function read(line: string, at?: number): Line {
   const text = withoutTitles(line).replace(/(?<=\p{Script=Han})\s+/gu, '：')
   const words = homeworkWords(text)
   const asking = words.find(({ kind }) => ASKING.includes(kind))
+  const essay = words.find(({ kind }) => kind === 'essay')
   const isEnded = ENDED.test(line)
   const isMessage = withGaps(text, words).every(
     ({ kind, text: gap, at: from }) =>
       kind !== '?' ||
       (count(gap) <= (asking ? 16 : 4) &&
-        // A pupil's text tells of me and him, a message hardly behind its first line.
-        (at === 0 || !isEnded || !OF_PUPIL.test(gap)) &&
+        // A pupil's text tells of me and him, a message hardly behind its first line: ‹明天要听我背›, ‹作文：我的妈妈›.
+        (at === 0 || !OF_PUPIL.test(gap) || (!isEnded && (!!asking || (!!essay && essay.at < from)))) &&
         !(asking && asking.at < from && hasText(gap))),
   )
   const isTask = words.length > 0 && isMessage && !isLearnt

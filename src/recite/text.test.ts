@@ -245,7 +245,8 @@ test.each([
   ['1️⃣背诵第5课\n2️⃣帮妈妈做一件家务', 0],
   ['(1)背诵第5课\n(2)帮妈妈做一件家务', 0],
   ['宝贝们，今天背书了吗？\n1、口算一页\n2、背诵乘法口诀', 0],
-  ['背诵《山行》\n作文：我的妈妈', 0],
+  ['背诵《山行》\n今晚作文：我的妈妈', 0],
+  ['背诵《山行》\n今天晚上我来检查', 0],
 ])('a homework that only names its text has nothing to learn yet: %s', (content, count) => {
   expect(buildReciteScript(content).paragraphs).toHaveLength(count)
 })
@@ -321,6 +322,8 @@ test.each([
   '大家好！\n让我们一起书写祖国美好的明天！\n谢谢大家',
   '太阳对我眨眼睛\n鸟儿唱歌给我听',
   '自我介绍\n大家好，我叫小明。\n我喜欢读书',
+  '我的一天\n早上我背古诗\n下午我写作业\n晚上我看书',
+  '我的好习惯\n放学先写作业\n写完我自己检查',
   '如何弘扬传统文化？\n(1)阅读经典，背诵古诗词\n(2)写毛笔字',
 ])('a text stays whole, also between orders: %j', (text) => {
   expect(buildReciteScript(text).paragraphs[0]!.text).toBe(text)
