@@ -45,6 +45,8 @@ test.each([
   ['床前明月光', true],
   [' ', false],
   ['周末作业：抄写第六单元生字，每个三遍', false],
+  ['1.抄写词语：高山、流水、白云\n2.背诵第5课\n3.家长签字', true],
+  ['1.抄写Unit 3 Part A单词\n2.背诵第5课', false],
 ])('a copied text of %j can be asked about: %s', (content, canAsk) => {
   const logged: string[] = []
   fakeBridge({ opAppend: (entry) => (logged.push(entry.detail ?? ''), Promise.resolve(true as const)) })

@@ -1,6 +1,6 @@
 import { tabName } from '../../common/names'
 import { QUIZ_MIN_SUMMARY_CHARS, QUIZ_PASS_MARK, QUIZ_QUESTIONS } from '../../common/assignment/quizRules'
-import { withoutTasks } from '../../common/assignment/taskLines'
+import { isTask, withoutTasks } from '../../common/assignment/taskLines'
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { bookTitle } from '../assignment/bookTitle'
@@ -46,6 +46,10 @@ const NO_TEXT: Partial<GateWords> = {
   skipTitle: '没有内容可问，不测验也能标记完成',
 }
 
+/** In a list of homework ‹1.抄写词语：高山、流水› has its text beside the order. */
+const hasCopiedText = (content: string) =>
+  !!withoutTasks(content).trim() || content.split('\n').some((line) => line.includes('抄') && !isTask(line))
+
 const introOf = (kind: QuizKind, title: string): string => {
   if (kind === 'recite')
     return `老师听你把${bookTitle(title)}要背的内容背一遍，只收一次，给你「${MATCH}」和「${CONTENT}」两句；最多想 ${ANSWER_S} 秒。不做逐字硬比对，看完评价你自己决定标记完成还是再背一次。`
@@ -69,7 +73,7 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
     const detail = JSON.stringify({ kind, passed, rounds, correct: right, total })
     if (talk.finish('assign.quiz', passed ? 'ok' : 'partial', detail)) onPass(earned ? 'quiz' : undefined)
   }
-  const isTextless = kind === 'copy' && !withoutTasks(assignment.content ?? '').trim()
+  const isTextless = kind === 'copy' && !hasCopiedText(assignment.content ?? '')
   const skip = () => {
     if (state.earned) return finish()
     const why = isTextless ? '没有抄写内容，出不了题' : '未要求测验'
