@@ -82,6 +82,18 @@ test('a double click on a box or its label ticks it, the next press unticks it',
   }
 })
 
+test('boxes below each other are ticked as quickly as a finger taps them', () => {
+  document.body.innerHTML = ['map', 'preview', 'practice']
+    .map((act) => `<input type="checkbox" data-act="${act}">`)
+    .join('')
+  const boxes = [...document.querySelectorAll('input')]
+  boxes.forEach((box, i) => {
+    fireEvent.mouseDown(box, { detail: i + 1 })
+    fireEvent.click(box, { detail: i + 1 })
+  })
+  expect(boxes.map(({ checked }) => checked)).toEqual([true, true, true])
+})
+
 test('a held Enter presses no button, the next one does', () => {
   const button = document.body.appendChild(document.createElement('button'))
   expect(fireEvent.keyDown(button, { key: 'Enter', repeat: true })).toBe(false)

@@ -5,12 +5,14 @@ import { pressesOf } from './single'
  * second one, which must not be pressed by it. (For a button that ends what it began there is `single`.)
  */
 export function installDoublePress(): void {
-  /** What a press does, as far as the pupil can tell: 通话 and 结束通话 are two, and so are ticking and unticking. */
+  /**
+   * What a press does, as far as the pupil can tell: 通话 and 结束通话 are two, and so are ticking and unticking, whichever
+   * box it is: a finger that ticks one after the other is quick.
+   */
   const nameOf = (control: Element | null): string => {
     if (!control) return ''
     const field = control instanceof HTMLLabelElement ? control.control : control
-    if (field instanceof HTMLInputElement && field.type === 'checkbox')
-      return `${field.dataset.act}\n${field.checked}`
+    if (field instanceof HTMLInputElement && field.type === 'checkbox') return String(field.checked)
     const act = control.getAttribute('data-act')
     if (act && !control.matches('button')) return act
     const states = [
