@@ -4,8 +4,8 @@ import { isWordEntry } from '../../common/text/wordEntry'
 import { clauseSpans, type Span } from './clauses'
 
 const PUNCT_OR_SPACE_RE =
-  /[\s，。！？、；：“”‘’（）《》〈〉〔〕［］【】…—·,.!?;:()[\]{}<>~\-_/\\|=+*&^%$#"'@`]/
-const LATIN_WORD_RE = /[A-Za-züÀ-ǜ][A-Za-züÀ-ǜ'’-]*/
+  /[\s，。！？、；：“”‘’（）《》〈〉〔〕［］【】…—·,.!?;:()[\]{}<>~\-_/\\|=+×÷*&^%$#"'@`]/
+const LATIN_WORD_RE = /[A-Za-zÀ-ÖØ-öø-ǜ][A-Za-zÀ-ÖØ-öø-ǜ'’-]*/
 
 /** A place to cut that leaves every character whole. */
 function safeCut(text: string, offset: number): number {

@@ -46,6 +46,7 @@ test.each([
   ['1. decide v. 决定 →\n春😀来了', [], ['decide', '春']],
   ['2. disappear /ˌdɪsəˈpɪə/ v. 消失；消逝', ['disappear', '消逝'], ['disappear']],
   ['……', [], []],
+  ['长方形的面积=长×宽\n长×宽×高=体积\nnǚ’ér 女儿', [], ['长方', '长', 'nǚ’ér']],
   ['1、宪法是根本法。（2）答：北京。①生于忧患', [], ['宪法', '北京', '生于']],
   ['A: Good morning,\n1840年战争。3.14\n②', [], ['Good', '1840', '3.14', '②']],
 ])('the core words of "%s" with %j are %j', (text, words, expected) =>
