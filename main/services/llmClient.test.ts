@@ -209,6 +209,14 @@ test('newer models are asked to look closely, and a photo that is refused so goe
   expect(await see('doubao-seed-2-1-lite-260915')).toBeTruthy()
   expect(details()).toEqual(['"detail":"xhigh"', undefined])
   expect(ledger).toMatchObject(Array(3).fill({ success: true }))
+  await see('doubao-seed-2-1-lite-260915')
+  expect(details().slice(2), 'it is asked so once').toEqual([undefined])
+
+  // A photo that can't be read in either way says nothing of the model.
+  service.when('看图', { status: 400 })
+  service.requests.length = 0
+  for (let i = 0; i < 2; i++) await expect(see('doubao-seed-2-1-pro-260915')).rejects.toThrow('400')
+  expect(details()).toEqual(['"detail":"xhigh"', undefined, '"detail":"xhigh"', undefined])
 })
 
 test('a ledger that fails does not fail the call', async () => {

@@ -14,6 +14,8 @@ export type { ModelMessage } from '../../common/records/settings'
 const DEFAULT_MAX_TOKENS = 4096
 /** From these on, a model sees 2 megapixels of a photo unless asked for more: too few for the small print of a paper. */
 const SEES_MORE = /^doubao-seed-[2-9]/
+/** Models that have refused to be asked for more. */
+const refusing = new Set<string | undefined>()
 
 export interface ChatOptions {
   model?: string
@@ -157,7 +159,7 @@ export class SiliconFlowClient {
     messages: ModelMessage[],
     opts: ChatOptions,
     onUsage: (usage: Usage) => void,
-    closely = SEES_MORE.test(opts.model ?? '') && hasImage(messages),
+    closely = SEES_MORE.test(opts.model ?? '') && !refusing.has(opts.model) && hasImage(messages),
   ): Promise<string> {
     const streamed = Boolean(opts.onDelta) && !opts.json
     const response = await fetchHere(`${this.baseUrl}/chat/completions`, {
@@ -183,7 +185,9 @@ export class SiliconFlowClient {
     if (closely && response.status === 400) {
       // The model may not know that wish, and no photo may fail for it.
       dismiss(response)
-      return this.request(messages, opts, onUsage, false)
+      const text = await this.request(messages, opts, onUsage, false)
+      refusing.add(opts.model)
+      return text
     }
     if (!response.ok) {
       const body = await response.text().catch(() => '')
