@@ -3,7 +3,7 @@ import type { ServerResponse } from 'node:http'
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises'
 import type { ModelMessage } from '../../common/records/settings'
 import { naturalReply } from './chatReplies'
-import { sendJson, startService, type Received, type Service, type ServiceOptions } from './service'
+import { sendJson, startService, type Received, type Service } from './service'
 
 /** What a chat request asks, read once for the scripts and the assertions. */
 export interface ChatAsk {
@@ -58,7 +58,7 @@ export interface ChatService extends Service {
   key?: string
 }
 
-export interface ChatServiceOptions extends ServiceOptions {
+export interface ChatServiceOptions {
   /** Pause between two pieces of a reply that sets none: 0 for tests, some 20 ms reads like a real model. */
   everyMs?: number
 }
@@ -88,7 +88,7 @@ export async function startChatService(options: ChatServiceOptions = {}): Promis
     const reply = { everyMs: options.everyMs ?? 0, ...(typeof found === 'string' ? { text: found } : found) }
     if (reply.status) return refuse(response, reply.status, reply.error)
     await (ask.stream ? sendStream : sendPlain)(ask, reply, request, response)
-  }, options)
+  })
 
   const chat: ChatService = Object.assign(service, {
     when: (match: Match, reply: Script) => void scripts.push({ match, reply }),

@@ -1,6 +1,6 @@
 // Stands in for the web folder of released versions: the version file, the installer and its digest.
 import { createHash } from 'node:crypto'
-import { sendJson, startService, type Service, type ServiceOptions } from './service'
+import { sendJson, startService, type Service } from './service'
 
 export interface ReleaseFeed extends Service {
   /** The address as the application takes it. */
@@ -18,7 +18,7 @@ export interface ReleaseFeed extends Service {
   breaks?: 'before' | 'within'
 }
 
-export async function startReleaseFeed(options?: ServiceOptions): Promise<ReleaseFeed> {
+export async function startReleaseFeed(): Promise<ReleaseFeed> {
   const service = await startService(({ path }, response) => {
     const file = path.replace(/^\/releases\//, '')
     const { latest, installer, served, version } = feed
@@ -47,7 +47,7 @@ export async function startReleaseFeed(options?: ServiceOptions): Promise<Releas
     if (file !== name || !served) return sendJson(response, {}, 404)
     response.writeHead(200, { 'Content-Length': served.length })
     response.end(served)
-  }, options)
+  })
   const installer = Buffer.alloc(300_000, 'installer ')
   const feedUrl = `${service.url}/releases/`
   const feed: ReleaseFeed = Object.assign(service, {

@@ -4,7 +4,7 @@ import type { ServerResponse } from 'node:http'
 import sharp from 'sharp'
 import { markResults } from '../samples/marks'
 import { recognise } from '../samples/recognise'
-import { sendJson, startService, type Received, type Service, type ServiceOptions } from './service'
+import { sendJson, startService, type Received, type Service } from './service'
 
 /** What one call gets: content, a status with a text, a text that is no JSON, or nothing until the client leaves. */
 export type MarkingReply = object | { status: number; text?: string } | string | 'stall'
@@ -36,7 +36,7 @@ interface Task {
 
 const PREFIX = '/agent_api/agent'
 
-export async function startMarkingService(options?: ServiceOptions): Promise<MarkingService> {
+export async function startMarkingService(): Promise<MarkingService> {
   const tasks: Task[] = []
   const service = await startService(async (request, response) => {
     if (request.path.startsWith('/pictures/')) return sendPicture(request, response)
@@ -61,7 +61,7 @@ export async function startMarkingService(options?: ServiceOptions): Promise<Mar
     const turn = task.queries++
     if (queries) return send(response, queries[turn] ?? queries.at(-1)!)
     return send(response, turn < 1 ? { status: 'running', mark_results: [] } : await marked(task.photo))
-  }, options)
+  })
 
   const pictureOf = (id: number) => `${service.url}/pictures/${id}`
 

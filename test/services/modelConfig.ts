@@ -1,6 +1,6 @@
 // Stands in for the maker's service that recommends the models of each school stage.
 import type { ModelSlots, Stage } from '../../common/records/settings'
-import { sendJson, startService, type Service, type ServiceOptions } from './service'
+import { sendJson, startService, type Service } from './service'
 
 export interface ModelConfigService extends Service {
   /** What each stage answers. A number in place of a reply is a status with a gateway's HTML page. */
@@ -15,7 +15,7 @@ export const RECOMMENDED: Record<Stage, Partial<ModelSlots>> = {
   senior: { llm: 'doubao-seed-2-1-pro-260915', effortLlm: 'high' },
 }
 
-export async function startModelConfigService(options?: ServiceOptions): Promise<ModelConfigService> {
+export async function startModelConfigService(): Promise<ModelConfigService> {
   const reply = (stage: Stage) => ({ ok: true, stage, version: 1, models: RECOMMENDED[stage] })
   const service = await startService((request, response) => {
     if (state.stall) return
@@ -27,7 +27,7 @@ export async function startModelConfigService(options?: ServiceOptions): Promise
     } else {
       sendJson(response, answer ?? { ok: false, error: '服务端没有这个学段的配置' }, answer ? 200 : 404)
     }
-  }, options)
+  })
   const state: ModelConfigService = Object.assign(service, {
     stages: { primary: reply('primary'), junior: reply('junior'), senior: reply('senior') },
     stall: false,

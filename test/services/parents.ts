@@ -3,7 +3,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import type { ServerResponse } from 'node:http'
 import type { BoundParent } from '../../common/records/parent'
-import { sendJson, startService, type Received, type Service, type ServiceOptions } from './service'
+import { sendJson, startService, type Received, type Service } from './service'
 
 export interface PhoneFile {
   fileName: string
@@ -59,9 +59,7 @@ const TTL_SEC = 600
 const refused = (error: string) => ({ ok: false, error })
 
 /** With `lively` the phones act by themselves: somebody types each new code after a few seconds. */
-export async function startParentService(
-  options: ServiceOptions & { lively?: boolean } = {},
-): Promise<ParentService> {
+export async function startParentService(options: { lively?: boolean } = {}): Promise<ParentService> {
   const firstLink = {
     machineCode: 'sample-computer',
     linkToken: `sample-${randomUUID()}`,
@@ -181,7 +179,7 @@ export async function startParentService(
     }
     await trouble
     sendJson(response, state.wrapped ? { statusCode: 200, body: JSON.stringify(result) } : result)
-  }, options)
+  })
 
   function download(request: Received, response: ServerResponse): void {
     const file = files.get(Number(request.path.split('/').at(-1)))

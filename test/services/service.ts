@@ -25,15 +25,10 @@ export interface Service {
   close(): Promise<void>
 }
 
-export interface ServiceOptions {
-  /** 0, the default, takes any free port. */
-  port?: number
-}
-
 export type Answer = (request: Received, response: ServerResponse) => void | Promise<void>
 
 /** Starts a service; a request that `answer` leaves unfinished stays open until the client gives up. */
-export async function startService(answer: Answer, { port = 0 }: ServiceOptions = {}): Promise<Service> {
+export async function startService(answer: Answer): Promise<Service> {
   const requests: Received[] = []
   const server = createServer((message, response) => {
     const chunks: Buffer[] = []
@@ -64,7 +59,7 @@ export async function startService(answer: Answer, { port = 0 }: ServiceOptions 
   })
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
-    server.listen(port, '127.0.0.1', resolve)
+    server.listen(0, '127.0.0.1', resolve)
   })
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,

@@ -5,7 +5,7 @@ import type { Duplex } from 'node:stream'
 import { gunzipSync, gzipSync } from 'node:zlib'
 import { WebSocketServer, type WebSocket } from 'ws'
 import { LiveListener, hearRecording, pupilSpeaks, speak } from './speechSamples'
-import { sendJson, startService, type Service, type ServiceOptions } from './service'
+import { sendJson, startService, type Service } from './service'
 
 /** A frame as the client sent it. */
 export interface SentFrame {
@@ -64,7 +64,7 @@ interface Spoken {
 
 const PATHS = { '/api/v3/sauc/bigmodel_nostream': false, '/api/v3/sauc/bigmodel_async': true }
 
-export async function startSpeechService(options?: ServiceOptions): Promise<SpeechService> {
+export async function startSpeechService(): Promise<SpeechService> {
   const next = pupilSpeaks()
   /** Sound that came from here is recognised again, as the connection test expects. */
   const spoken = new Map<string, string>()
@@ -89,7 +89,7 @@ export async function startSpeechService(options?: ServiceOptions): Promise<Spee
     const wav = speak(isWhole ? text : text.replace(/（.*?）|\(.*?\)/g, ''), 0, audio_params.sample_rate)
     spoken.set(digest(wav.subarray(44)), text)
     sendAudio(response, wav, audio_params.format)
-  }, options)
+  })
 
   service.server.on('upgrade', (request, socket, head) => {
     sockets.add(socket)
