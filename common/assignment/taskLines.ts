@@ -25,7 +25,7 @@ const IN_ENGLISH = /^[\d.\s]*[a-z][a-z ,]*$/
 
 /** 春天、花朵、小鸟 and 背 肩 胸 腰, but neither 背课文、练字、口算 nor Unit 3 Part A Let's talk. */
 function areWords(row: string): boolean {
-  const names = row.split(/(?:[、，,：\s]|\b(?:unit|part|section|let.s) ?\w+)+/i).filter(count)
+  const names = row.split(/(?:[、，,：\s]|\b(?:unit ?\d+|(?:part|section|let.s) \w+))+/i).filter(count)
   return names.length > 2 && names.filter((name) => !homeworkWords(name).length).length > 1
 }
 
