@@ -25,7 +25,7 @@ export interface Service {
   close(): Promise<void>
 }
 
-export type Answer = (request: Received, response: ServerResponse) => void | Promise<void>
+type Answer = (request: Received, response: ServerResponse) => void | Promise<void>
 
 /** Starts a service; a request that `answer` leaves unfinished stays open until the client gives up. */
 export async function startService(answer: Answer): Promise<Service> {
