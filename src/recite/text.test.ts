@@ -249,6 +249,10 @@ test.each([
   ['宝贝们，今天背书了吗？\n1、口算一页\n2、背诵乘法口诀', 0],
   ['背诵《山行》\n今晚作文：我的妈妈', 0],
   ['背诵《山行》\n今天晚上我来检查', 0],
+  ['背诵第5课\n有问题请联系我', 0],
+  ['背诵第5课\n晚上我检查\n我下班回来听你背', 0],
+  ["抄写句子：Let's go to school", 1],
+  ['抄写单词：part party park', 1],
 ])('a homework that only names its text has nothing to learn yet: %s', (content, count) => {
   expect(buildReciteScript(content).paragraphs).toHaveLength(count)
 })
@@ -273,6 +277,7 @@ test.each([
   ['背熟演讲稿', '同学们：\n写字时坐端正，写完再检查。\n谢谢大家！'],
   ['背熟自我介绍', '我叫王小明。\n爱好：画画、书法、游泳。\n每天练字半小时。'],
   ['背诵安全守则！', '不和陌生人走。\n遇到困难找老师、找家长。'],
+  ['🌙各位家长晚上好！\n背诵下面的古诗：\n————', '山行\n杜牧\n远上寒山石径斜，白云生处有人家。'],
 ])('below ‹%s› stands what is to be learnt: %j', (order, text) =>
   expect(buildReciteScript(`${order}\n${text}`).paragraphs[0]?.text).toBe(text),
 )
@@ -300,6 +305,9 @@ test.each([
   ['背诵课文', '家长签名：'],
   ['背诵课文', '请家长检查'],
   ['背诵课文', '读三遍'],
+  ['背诵课文', '作文：我的妈妈'],
+  ['背诵课文', '明天要听我背'],
+  ['背诵课文', '🌹🌹🌹\n作业拍照发群里'],
   ['背诵《清明》', '数学：练习册第23页'],
   ['背诵《清明》', '【英语】听读第三单元'],
   ['', '1、口算一页\n2、背诵课文'],
@@ -326,6 +334,9 @@ test.each([
   '自我介绍\n大家好，我叫小明。\n我喜欢读书',
   '我的一天\n早上我背古诗\n下午我写作业\n晚上我看书',
   '我的好习惯\n放学先写作业\n写完我自己检查',
+  '我的一天\n早上我写作业\n晚上妈妈听我背古诗',
+  '奶奶的手\n奶奶的手很温暖。\n奶奶用它给我缝书包',
+  '竞选稿\n我想当学习委员。\n我的理由如下：\n我每天背一首古诗',
   '如何弘扬传统文化？\n(1)阅读经典，背诵古诗词\n(2)写毛笔字',
 ])('a text stays whole, also between orders: %j', (text) => {
   expect(buildReciteScript(text).paragraphs[0]!.text).toBe(text)
