@@ -42,12 +42,14 @@ test('a teacher who can’t be reached holds up nobody, and a summary can’t be
 })
 
 test.each([
-  ['床前明月光', true],
-  [' ', false],
-  ['周末作业：抄写第六单元生字，每个三遍', false],
-  ['1.抄写词语：高山、流水、白云\n2.背诵第5课\n3.家长签字', true],
-  ['1.抄写Unit 3 Part A单词\n2.背诵第5课', false],
-])('a copied text of %j can be asked about: %s', (content, canAsk) => {
+  ['床前明月光', true, false],
+  [' ', false, true],
+  ['周末作业：抄写第六单元生字，每个三遍', false, true],
+  ['1.抄写词语：高山、流水、白云\n2.背诵第5课\n3.家长签字', true, true],
+  ['语文：抄写词语：高山、流水、白云', true, true],
+  ['1.抄写Unit 3 Part A单词\n2.背诵第5课', false, true],
+  ['1.抄写第5课生字三遍\n2.手抄报：我爱祖国', false, true],
+])('a copied text of %j can be asked about: %s, and needn’t be: %s', (content, canAsk, canSkip) => {
   const logged: string[] = []
   fakeBridge({ opAppend: (entry) => (logged.push(entry.detail ?? ''), Promise.resolve(true as const)) })
   const onPass = vi.fn()
@@ -55,7 +57,7 @@ test.each([
   render(
     <QuizDialog assignment={assignment} kind="copy" optional={false} onPass={onPass} onCancel={() => {}} />,
   )
-  expect([!!$('quiz-start'), !!$('quiz-opt-skip')]).toEqual([canAsk, !canAsk])
+  expect([!!$('quiz-start'), !!$('quiz-opt-skip')]).toEqual([canAsk, canSkip])
   if (canAsk) return
   expect(document.body.textContent).toContain('还没有抄写内容')
   fireEvent.click($('quiz-opt-skip')!)
