@@ -32,7 +32,7 @@ lead     #月#日 #月#号 #年#月#日 #日 #号 （#） (#) （#.#） （#.#-#
 lead     的 今天有 老师说 妈妈说 爸爸说 亲爱的 尊敬的 你好 您好 家长好 老师好 大家好 早上好 下午好 晚上好
 lead     各位 所有人 @所有人 @全体成员 大家 家长们 朋友们 同学们 宝贝们 小朋友 学校 班级 #班 （#）班 通知 提醒 温馨提示 温馨提醒 转发 注意
 lead     请 麻烦 督促 记得 别忘了 认真 按时 继续 务必 需要 只需 只有 只要 布置 布置了 留了 完成 做好 以下 以下练习 以下作业 首先 然后 还有 另外
-lead     要 还要 也要 要去 得 还得 我想 想要 让 叫 先 再 就 我有 嗯 啊 呃 哦 那个 就是 对了 是 要求 好的 收到 内容 如下 帮我 帮 登记 记一下 一下
+lead     要 还要 也要 要去 得 还得 我想 想要 让 叫 先 再 就 我有 嗯 啊 呃 哦 那个 就是 对了 是 要求 好的 收到 内容 如下 帮我 帮 登记 记一下 一下 来啦 来了
 lead     的话 课上 课要 课老师 课学习 课布置 课布置了
 person   我 我们 我妈 我爸 他 她 妈妈 爸爸 家长 老师 同学 孩子 孩子们 宝贝
 -        现在完成时 现在进行时 现在时 我的 我们的 妈妈的 爸爸的 老师的 我想对 我想象 要的 要点 得数 先秦 先生 再别 再见
@@ -44,7 +44,7 @@ person   我 我们 我妈 我爸 他 她 妈妈 爸爸 家长 老师 同学 孩
 const telling = lexicon<'told' | 'errand'>(`
 told   了 啦 没有 没作业 没留 没布置 无 已 什么 哪一 哪几 吗 请问 想问 成绩 不够 因为 学过 忘带 没带 很 非常 特别 有点 越来越 不错 有进步 真棒 祝大家
 told   不用 天气转 天气变 天气冷 天气原因 下雨 湿滑 降温 添衣 感冒 流感 早点 注意安全 打字 重新发 重新说 发错 模糊 很棒 辛苦 谢谢 配合 加油 慢慢来 不着急 照常
-told   ^签字 ^检查 ^转发 ^比较少 ^这些 少一点 字迹 做完拍照 测验
+told   ^签字 ^检查 ^转发 ^比较少 ^这些 少一点 字迹 做完拍照 测验 看今天*作业
 -      测验卷 测验*订正 订正*测验 了解 忘了 发了 留了 布置了 除了 为了 没有写完 没有完成 无理数 无机 无脊椎 哪吒 什么是 很久很久
 errand ^带 ^穿 ^交 课带 课*带 课*穿 回执 报名
 -      ^带*的 ^穿*的
@@ -133,12 +133,16 @@ function taskIn(text: string, subjects: readonly string[]): Task {
     for (const [at, clause] of clauses.entries()) {
       // 王老师： and 书法作业是 say nothing of the task, but 作文：我的妈妈 is one.
       const [label = '', name = ''] = /^([^:：《]{1,30})(?:[:：](?!\d\d)|作业[是有])/.exec(clause) ?? []
+      // ‹表扬作业全对的同学：李明、王芳›
+      if (/表扬|全对|[没未]交/.test(label)) continue
       const head = isWork(name) && !subjects.includes(name.trim()) ? '' : label
       const before = head + openingOf(clause.slice(head.length))
       const task = clause.slice(before.length).trim()
       const named = subjectNamed(before, subjects) ?? SHORT_NAMES[name.trim()]
       subject = named ?? subject
-      if (/作业|任务|清单|homework/i.test(before) || (head && named && !head.includes('老师')))
+      // ‹作业：› and ‹作业来啦👇› announce a task, ‹作业拍照发群里› doesn't.
+      const isHeading = !task || /\P{L}$/u.test(before) || isWork(task)
+      if ((isHeading && /作业|任务|清单|homework/i.test(before)) || (head && named && !head.includes('老师')))
         isAnnounced = true
       if (!/[\p{L}=×÷]/u.test(task)) continue
       const kind = telling(withoutTitles(task).replace(/（.*?）|[:：].*/g, ''))[0]?.kind
@@ -278,7 +282,7 @@ export function nameHomework(given: string, family: Family, chosen = '', said?: 
   const whole = codeInWords(text.replace(found, '')) ? text : found
   const read = textToRead(whole)
   const isLearnt = !read && (isText(whole) || isWordList(whole))
-  const below = read || (!isLearnt && found !== text && found.includes('\n') ? found : '')
+  const below = read || (!isLearnt && whole !== found && found.includes('\n') ? found : '')
   const task = taskIn(text.replace(below, ''), subjects)
   const line = [task.text, ...task.rest].join('，')
   // What he learns by heart may be called 五四运动的意义, also where nothing stands below it; 练习册第5页 is other work.
