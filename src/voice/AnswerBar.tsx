@@ -33,7 +33,7 @@ type AnswerBarProps = {
 /** How a pupil answers a teacher who asks by voice: in a call, by one sentence, or by typing. */
 export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: AnswerBarProps) {
   const { surface, answers, calling, micOpening, recording, elapsed, speaking } = voice
-  const { userSpeaking, notice, voiceLocked } = voice
+  const { userSpeaking, heard, notice, voiceLocked } = voice
   const noCall = voiceLocked
     ? `麦克风正被「${voiceHolderLabel(getChatSessions().voiceHolder()?.key)}」用着，你说的话到不了这里。${typing ? '可以打字回答，也可以' : ''}点「${CONNECT}」换到这里来。`
     : notice || `现在没有在通话。可以按「${SAY}」来回答。`
@@ -41,7 +41,12 @@ export function AnswerBar({ act, voice, wait, status, typing, otherWay, skip }: 
   const unheard = wait && !calling && !recording
   return (
     <footer className={styles.foot}>
-      <LiveCaption call={surface.call} inviting={!!wait} act="quiz-stream-caption" />
+      <LiveCaption
+        call={surface.call}
+        inviting={!!wait}
+        answer={wait && { heard: !!heard, end: () => void answers.finish() }}
+        act="quiz-stream-caption"
+      />
       {wait && !calling && (
         <>
           {unheard && (

@@ -252,7 +252,8 @@ test('whoever begins before the first question, which he has read, is heard', as
   expect(got.mock.calls).toEqual([['不难']])
 })
 
-test('whoever recites to the end of the time has been heard, also the words that are no text yet', async () => {
+/** Recognises live what a test lets the pupil say; answers how. */
+function liveLine(): (text: string) => void {
   let caption: (text: string) => void = () => {}
   let sessionId = ''
   fakeBridge({
@@ -264,6 +265,11 @@ test('whoever recites to the end of the time has been heard, also the words that
     },
     asrStreamStop: () => Promise.resolve({ ok: true } as never),
   })
+  return (text) => caption(text)
+}
+
+test('whoever recites to the end of the time has been heard, also the words that are no text yet', async () => {
+  const caption = liveLine()
   const { answers, microphone, got, wait } = talk()
   await answers.connect()
   wait()
@@ -276,6 +282,22 @@ test('whoever recites to the end of the time has been heard, also the words that
   expect(got).not.toHaveBeenCalled()
   await pass(1500)
   expect(got.mock.calls).toEqual([['第一段。第二段还没停']])
+})
+
+test('whoever says that this was all needn’t wait, but who has said nothing can’t', async () => {
+  const caption = liveLine()
+  const { answers, microphone, got, wait } = talk()
+  await answers.connect()
+  wait()
+  await answers.finish()
+  expect(got).not.toHaveBeenCalled()
+  answers.hear('第一段。')
+  answers.type('和')
+  microphone.hear(0.1, 4)
+  await settled()
+  caption('第二段')
+  await answers.finish()
+  expect(got.mock.calls).toEqual([['第一段。第二段和']])
 })
 
 test('a tale that has hardly begun is waited for longer than one that was told', async () => {

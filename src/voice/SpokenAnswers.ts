@@ -234,13 +234,20 @@ export class SpokenAnswers {
     return speaks || recorder.active || !!speaker.speakingId || !!typed || this.#surface.becomingText
   }
 
-  /** Whoever recites to the end of the time has said something, even if he never paused for it to become text. */
-  async #timeOver(wait: Wait): Promise<void> {
+  /** The pupil has said it all: his answer, if there is any, ends as soon as the last words are text. */
+  async finish(): Promise<void> {
+    const wait = this.#wait
     if (this.#surface.recorder.active) void this.#surface.toggleMic()
     await this.#surface.lastWords()
-    if (wait !== this.#wait) return
+    if (!wait || wait !== this.#wait) return
     this.sendTyped()
-    this.#end(wait)
+    if (answerOf(wait)) this.#end(wait)
+  }
+
+  /** Whoever recites to the end of the time has said something, even if he never paused for it to become text. */
+  async #timeOver(wait: Wait): Promise<void> {
+    await this.finish()
+    if (wait === this.#wait) this.#end(wait)
   }
 
   #end(wait: Wait, answer = answerOf(wait)): void {

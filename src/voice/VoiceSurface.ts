@@ -230,6 +230,7 @@ export class VoiceSurface {
 
   /** Resolves when all that was heard is text, or the pupil has waited for it long enough. */
   async lastWords(): Promise<void> {
+    this.call.vad.finish()
     await Promise.race([this.call.stream.commitNow(), sleep(LAST_WORDS_MS)])
     for (let left = LAST_WORDS_MS; left > 0 && this.becomingText; left -= 100) await sleep(100)
   }
