@@ -284,7 +284,8 @@ test('Escape leaves a page in large, also after a press inside it', async () => 
   await card('摆的周期').locator('[data-act=html-fullscreen]').click()
   const viewer = page.locator('[data-act=cf-window]')
   await viewer.frameLocator('iframe').getByRole('heading').click()
-  await page.keyboard.press('Escape')
+  // Nobody waits for the press itself: the page that got the key may be gone before it has answered.
+  page.keyboard.press('Escape').catch(() => undefined)
   await viewer.waitFor({ state: 'detached' })
 })
 
