@@ -105,7 +105,7 @@ const REASONS: readonly Reason[] = [
     pattern:
       /fetch failed|socket|terminated|network|ECONN|ENOTFOUND|EAI_AGAIN|server response: [23]\d\d\b|换一个网络/i,
     told: '网络没有连上，请检查网络后再试',
-    advice: '没有连上服务。请先看看这台电脑能不能上网，再测一次。',
+    advice: '没有连上服务。请先看看这台电脑能不能上网，日期对不对，再测一次。',
   },
   {
     cause: 'answer',
