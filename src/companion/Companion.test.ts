@@ -20,11 +20,16 @@ const MINUTE = 60_000
 const DAY = '2026-03-05'
 const start = new Date(`${DAY}T15:00:00`).getTime()
 
+const reward = { ledger: { version: 1, days: [], spins: [] }, balance: 0 }
+
 let stored: Record<string, Assignment>
 /** What recognition understands. */
 let heard: string
 let broken: boolean
 let openCameras: number
+let hasCamera: boolean
+/** How many stars the day was settled with. */
+let settlements: number[]
 let microphone: FakeMicrophone
 let loudspeaker: FakeLoudspeaker
 let companion: Companion
@@ -58,7 +63,7 @@ function begin(): void {
     camera,
     microphone: microphone.open,
     play: loudspeaker.play,
-    photograph: async () => 'data:image/jpeg;base64,AA',
+    photograph: async () => (hasCamera ? 'data:image/jpeg;base64,AA' : undefined),
     ticking: (ms, tick) => {
       const timer = setInterval(tick, ms)
       return () => clearInterval(timer)
@@ -104,6 +109,8 @@ beforeEach(async () => {
   stopped.length = 0
   broken = false
   openCameras = 0
+  hasCamera = true
+  settlements = []
   microphone = new FakeMicrophone()
   loudspeaker = new FakeLoudspeaker()
   homework('a')
@@ -121,6 +128,8 @@ beforeEach(async () => {
       return stored[id] ? (stored[id] = { ...stored[id], ...patch } as Assignment) : null
     },
     listWrongItems: async () => [],
+    rewardGet: async () => reward,
+    rewardSettle: async (_, stars) => (settlements.push(stars), reward),
     saveImage: async () => `photo${++saved}.jpg`,
     companionProgress: async (name) => `第${name.replace(/\D/g, '')}题`,
     synthesizeSpeech: soundOf,
@@ -244,6 +253,15 @@ it.each([-1, 3])('counts what was worked when the clock is set by %d hours', asy
   expect(asked.at(-1)!.facts).toContain('已写 30 分钟')
   companion.stop()
   expect(log('a')[0]!.slice(0, 2)).toEqual(['coach', 30])
+})
+
+it('counts the star for its time once it is earned, also when nothing else is stored', async () => {
+  hasCamera = false
+  companion.start(stored.a!, 'silent')
+  await pass(MINUTE)
+  const before = settlements.length
+  await pass(4 * MINUTE)
+  expect([settlements.slice(0, before).some(Boolean), settlements.slice(before)]).toEqual([false, [1]])
 })
 
 it('ends after two hours', async () => {

@@ -24,6 +24,8 @@ import {
   companionMaxMs,
 } from '../assignment/sessionLimits'
 import { leaveSession, seeSession, sessionEnd } from '../assignment/sessionSeen'
+import { starRule } from '../assignment/starRules'
+import { settleStars } from '../assignment/stars'
 import { steadyClock } from '../assignment/steadyClock'
 import { companionModeLabel, companionStartLabel } from './modes'
 import { photograph } from './photograph'
@@ -80,6 +82,8 @@ interface Session {
   clock: () => number
   photos: ProcessPhotos
   stopClock: () => void
+  /** The star for its time is in the balance. */
+  settled?: boolean
 }
 
 export class Companion {
@@ -139,7 +143,12 @@ export class Companion {
       () => this.#photograph(this.camera.video),
       (shot) => this.#tellProgress(shot),
     )
-    const session = { assignment, clock, photos, stopClock: this.#ticking(TICK_MS, () => this.#tick()) }
+    const session: Session = {
+      assignment,
+      clock,
+      photos,
+      stopClock: this.#ticking(TICK_MS, () => this.#tick()),
+    }
     this.#session = session
     this.state.setState({ now })
     useCompanionSession.setState({ assignmentId: id, mode, stage: mode === 'coach' })
@@ -244,6 +253,11 @@ export class Companion {
     // Nobody works beside a closed lid.
     if (sessionEnd(state, now) < now - COMPANION_SHOT_INTERVAL_MS) return this.stop()
     seeSession(state.startedAt, now)
+    // Whoever closes the computer before he ends the session keeps it, too.
+    if (!this.#session.settled && starRule('time').score(this.#session.assignment(), [], now, false)) {
+      this.#session.settled = true
+      void settleStars()
+    }
     if (companionElapsedMs(state, now) >= companionMaxMs()) {
       showToast(`最长陪 ${COMPANION_MAX_MINUTES} 分钟：已到时间，自动停止做作业`)
       return this.stop()
