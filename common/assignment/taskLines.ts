@@ -67,6 +67,8 @@ interface Line {
 }
 
 const OF_PUPIL = /[我他她]|\bI\b/
+/** An order whose text stands below it. */
+export const GIVES_TEXT = /下面|以下|下列|[:：]\s*$/
 const ENDED = /[。！？…”.!?]\s*$/
 
 /** `at` is its place in a text of several lines. */
@@ -109,7 +111,7 @@ function read(line: string, at?: number): Line {
     isTask,
     asks: isTask && ((!!asking && isSure) || OF_SUBJECT.test(line)),
     tells,
-    gives: /下面|以下|[:：]\s*$/.test(line),
+    gives: GIVES_TEXT.test(line),
     isRemark: isTask && said > 0 && !isEnded,
     isWhole: isEnded || isRow || isWordEntry(line),
   }

@@ -48,6 +48,8 @@ test.each([
   ['1.抄写词语：高山、流水、白云\n2.背诵第5课\n3.家长签字', true, true],
   ['语文：抄写词语：高山、流水、白云', true, true],
   ['1.抄写Unit 3 Part A单词\n2.背诵第5课', false, true],
+  ['语文作业：\n抄写第5课生字，每个写一行\n照片请拍清楚，不要倒着发', true, true],
+  ['抄写下列词语\n高山 流水 白云\n注意握笔姿势', true, false],
   ['1.抄写第5课生字三遍\n2.手抄报：我爱祖国', false, true],
 ])('a copied text of %j can be asked about: %s, and needn’t be: %s', (content, canAsk, canSkip) => {
   const logged: string[] = []

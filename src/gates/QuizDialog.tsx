@@ -1,10 +1,11 @@
 import { tabName } from '../../common/names'
 import { QUIZ_MIN_SUMMARY_CHARS, QUIZ_PASS_MARK, QUIZ_QUESTIONS } from '../../common/assignment/quizRules'
-import { isTask, withoutTasks } from '../../common/assignment/taskLines'
+import { GIVES_TEXT, isTask, withoutTasks } from '../../common/assignment/taskLines'
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { bookTitle } from '../assignment/bookTitle'
 import { titleOrHeading } from '../assignment/display'
+import { countSpokenChars } from '../assignment/readAloud'
 import { PastStars } from '../reward/PastStars'
 import { StarIcon } from '../reward/StarBadge'
 import { ModelText } from '../rich/ModelText'
@@ -46,8 +47,16 @@ const NO_TEXT: Partial<GateWords> = {
   skipTitle: '没有内容可问，不测验也能标记完成',
 }
 
-/** ‹语文：抄写词语：高山、流水› seems to have its text beside the order, while 手抄报 is drawn. */
-const mayHaveText = (content: string) => (content.match(/(?<!手)抄.*/g) ?? []).some((order) => !isTask(order))
+/** Whether there is a copied text to tell of, or may be one. */
+function copiedText(content: string): 'there' | 'perhaps' | 'none' {
+  const text = withoutTasks(content).trim()
+  // ‹语文：抄写词语：高山、流水› seems to have its text beside the order, while 手抄报 is drawn.
+  if (!text) return (content.match(/(?<!手)抄.*/g) ?? []).some((order) => !isTask(order)) ? 'perhaps' : 'none'
+  // Below ‹抄写第5课生字› hardly anything stands but remarks such as ‹照片请拍清楚›.
+  const above = content.slice(0, content.indexOf(text)).trim()
+  const isGiven = !above || GIVES_TEXT.test(above) || countSpokenChars(text) >= QUIZ_MIN_SUMMARY_CHARS
+  return isGiven ? 'there' : 'perhaps'
+}
 
 const introOf = (kind: QuizKind, title: string): string => {
   if (kind === 'recite')
@@ -72,10 +81,8 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
     const detail = JSON.stringify({ kind, passed, rounds, correct: right, total })
     if (talk.finish('assign.quiz', passed ? 'ok' : 'partial', detail)) onPass(earned ? 'quiz' : undefined)
   }
-  const { content = '' } = assignment
-  // Whoever may have nothing to tell of isn't kept.
-  const isUnsure = kind === 'copy' && !withoutTasks(content).trim()
-  const isTextless = isUnsure && !mayHaveText(content)
+  const text = kind === 'copy' ? copiedText(assignment.content ?? '') : 'there'
+  const isTextless = text === 'none'
   const skip = () => {
     if (state.earned) return finish()
     const why = isTextless ? '没有抄写内容，出不了题' : '未要求测验'
@@ -102,7 +109,7 @@ export function QuizDialog({ assignment, kind, optional, onPass, onCancel }: Gat
       result={
         state.phase === 'done' && <Result state={state} talk={talk} onFinish={finish} onCancel={onCancel} />
       }
-      onSkip={optional || isUnsure ? skip : undefined}
+      onSkip={optional || text !== 'there' ? skip : undefined}
       onLater={finish}
       onCancel={onCancel}
     />
