@@ -89,11 +89,11 @@ function read(line: string, at?: number): Line {
   const asking = words.find(({ kind }) => ASKING.includes(kind))
   const essay = words.find(({ kind }) => kind === 'essay')
   const isEnded = ENDED.test(line)
-  const parts = withGaps(text, words)
-  const isMessage = parts.every(
+  const isMessage = withGaps(text, words).every(
     ({ kind, text: gap, at: from }) =>
       kind !== '?' ||
       (count(gap) <= (asking ? 16 : 4) &&
+        // Behind the first line a whole sentence about somebody is a text's: ‹他还教我背古诗。›
         (at === 0 || !isEnded || !OF_PUPIL.test(gap)) &&
         !(asking && asking.at < from && hasText(gap))),
   )

@@ -248,13 +248,14 @@ export class Companion {
     if (!this.#session) return
     const now = this.#session.clock()
     this.state.setState({ now })
-    const state = this.#session.assignment().companion
+    const assignment = this.#session.assignment()
+    const state = assignment.companion
     if (!state) return
     // Nobody works beside a closed lid.
     if (sessionEnd(state, now) < now - COMPANION_SHOT_INTERVAL_MS) return this.stop()
     seeSession(state.startedAt, now)
     // Whoever closes the computer before he ends the session keeps it, too.
-    if (!this.#session.settled && starRule('time').score(this.#session.assignment(), [], now, false)) {
+    if (!this.#session.settled && starRule('time').score(assignment, [], now, false)) {
       this.#session.settled = true
       void settleStars()
     }

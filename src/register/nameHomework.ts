@@ -141,9 +141,9 @@ function taskIn(text: string, subjects: readonly string[]): Task {
       const named = subjectNamed(before, subjects) ?? SHORT_NAMES[name.trim()]
       subject = named ?? subject
       // ‹作业：› and ‹作业来啦👇› announce a task, ‹作业拍照发群里› doesn't.
-      const isHeading = !task || /\P{L}$/u.test(before) || isWork(task)
-      if ((isHeading && /作业|任务|清单|homework/i.test(before)) || (head && named && !head.includes('老师')))
-        isAnnounced = true
+      const isHeading =
+        /作业|任务|清单|homework/i.test(before) && (!task || /\P{L}$/u.test(before) || isWork(task))
+      if (isHeading || (head && named && !head.includes('老师'))) isAnnounced = true
       if (!/[\p{L}=×÷]/u.test(task)) continue
       const kind = telling(withoutTitles(task).replace(/（.*?）|[:：].*/g, ''))[0]?.kind
       const rank = rankOf(task, kind, isAnnounced)
