@@ -185,7 +185,7 @@ it('keeps the stars when the lists can’t be read, and counts them once they ca
 
 it('counts the stars of what is registered as done, and freezes no day for other homework', async () => {
   const rewardSettle = vi.fn()
-  const rewardGet = async () => ({ ledger: { version: 1, days: [], spins: [] }, balance: 0 })
+  const rewardGet = async () => useStars.getInitialState().reward
   fakeBridge({ ...world, rewardGet, rewardSettle })
   const draft = {
     subject: '数学',
@@ -444,7 +444,7 @@ it('takes work and talks from homework only when it could be deleted', async () 
 
 it('gives no stars for flawless work that is about to be checked, neither handed in nor registered as done', async () => {
   const stars: number[] = []
-  const rewardGet = async () => ({ ledger: { version: 1, days: [], spins: [] }, balance: 0 })
+  const rewardGet = async () => useStars.getInitialState().reward
   const rewardSettle = async (_: string, count: number) => {
     stars.push(count)
     return rewardGet()

@@ -5,6 +5,7 @@ import { useOverlays } from '../window/overlays'
 import { useToast } from '../window/toast'
 import { makeAssignment } from '../assignment/records'
 import { seeSession } from '../assignment/sessionSeen'
+import { useStars } from '../assignment/stars'
 import { fakeBridge } from '../bridge'
 import { reloadDay, selectAssignment, selectDay, useDay } from '../assignment/day'
 import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from '../voice/fakeDevices'
@@ -20,7 +21,7 @@ const MINUTE = 60_000
 const DAY = '2026-03-05'
 const start = new Date(`${DAY}T15:00:00`).getTime()
 
-const reward = { ledger: { version: 1, days: [], spins: [] }, balance: 0 }
+const { reward } = useStars.getInitialState()
 
 let stored: Record<string, Assignment>
 /** What recognition understands. */

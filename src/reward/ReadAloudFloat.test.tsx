@@ -1,9 +1,8 @@
 import { act, cleanup, fireEvent, render } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { AsrStreamResult } from '../../common/records/voice'
 import { fakeBridge } from '../bridge'
 import { getChatSessions } from '../conversation/sessions'
-import { FakeMicrophone, settled } from '../voice/fakeDevices'
+import { fakeLine, FakeMicrophone, settled } from '../voice/fakeDevices'
 import type { VoiceSurface as VoiceSurfaceClass } from '../voice/VoiceSurface'
 import * as cues from '../ui/cues'
 import { ReadAloudFloat, type ReadAloudFloatProps } from './ReadAloudFloat'
@@ -20,27 +19,14 @@ vi.mock('../voice/VoiceSurface', async (original) => {
 })
 
 let device: FakeMicrophone
-let tell: (result: AsrStreamResult) => void
+const line = fakeLine()
 const ding = vi.spyOn(cues, 'playDing').mockImplementation(() => {})
 const onCommit = vi.fn()
 
 beforeEach(() => {
   vi.clearAllMocks()
   device = new FakeMicrophone()
-  let session = ''
-  fakeBridge({
-    asrStreamStart: (id) => {
-      session = id
-      return Promise.resolve({ ok: true })
-    },
-    asrStreamPush: () => Promise.resolve(true),
-    asrStreamStop: () => Promise.resolve({ ok: true, seconds: 1, result: null }),
-    onAsrStreamResult: (listener) => {
-      tell = (result) => listener({ ...result, sessionId: session })
-      return () => {}
-    },
-    onAsrStreamError: () => () => {},
-  })
+  fakeBridge(line.members)
 })
 afterEach(() => {
   cleanup()
@@ -85,7 +71,7 @@ async function read(definite: string, uncertain = '') {
     endMs: i + 1,
     definite: i === 0,
   }))
-  act(() => tell({ text: definite + uncertain, utterances: pieces, final: false }))
+  act(() => line.tell({ text: definite + uncertain, utterances: pieces, final: false }))
 }
 
 it('counts what is read, and celebrates the first time that it is enough', async () => {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeBridge } from '../bridge'
-import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from './fakeDevices'
+import { fakeLine, FakeLoudspeaker, FakeMicrophone, settled, soundOf } from './fakeDevices'
 import { listening } from './useVoiceQuiz'
 import { VoiceSurface, type VoiceSurfaceOptions } from './VoiceSurface'
 import { SpokenAnswers } from './SpokenAnswers'
@@ -252,31 +252,16 @@ test('whoever begins before the first question, which he has read, is heard', as
   expect(got.mock.calls).toEqual([['不难']])
 })
 
-/** Recognises live what a test lets the pupil say; answers how. */
-function liveLine(): (text: string) => void {
-  let caption: (text: string) => void = () => {}
-  let sessionId = ''
-  fakeBridge({
-    asrStreamStart: (id) => Promise.resolve((sessionId = id) as never),
-    asrStreamPush: () => Promise.resolve(undefined as never),
-    onAsrStreamResult: (listener) => {
-      caption = (text) => listener({ sessionId, text, utterances: [] } as never)
-      return () => {}
-    },
-    asrStreamStop: () => Promise.resolve({ ok: true } as never),
-  })
-  return (text) => caption(text)
-}
-
 test('whoever recites to the end of the time has been heard, also the words that are no text yet', async () => {
-  const caption = liveLine()
+  const line = fakeLine()
+  fakeBridge(line.members)
   const { answers, microphone, got, wait } = talk()
   await answers.connect()
   wait()
   answers.hear('第一段。')
   microphone.hear(0.1, 4)
   await settled()
-  caption('第二段还没停')
+  line.tell({ text: '第二段还没停', utterances: [], final: false })
   // Longer than the silence, but he is still speaking.
   await pass(299_000)
   expect(got).not.toHaveBeenCalled()
@@ -285,7 +270,8 @@ test('whoever recites to the end of the time has been heard, also the words that
 })
 
 test('whoever says that this was all needn’t wait, but who has said nothing can’t', async () => {
-  const caption = liveLine()
+  const line = fakeLine()
+  fakeBridge(line.members)
   const { answers, microphone, got, wait } = talk()
   await answers.connect()
   wait()
@@ -295,7 +281,7 @@ test('whoever says that this was all needn’t wait, but who has said nothing ca
   answers.type('和')
   microphone.hear(0.1, 4)
   await settled()
-  caption('第二段')
+  line.tell({ text: '第二段', utterances: [], final: false })
   await answers.finish()
   expect(got.mock.calls).toEqual([['第一段。第二段和']])
 })

@@ -1,11 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AppSettings } from '../../common/records/settings'
-import type { AsrStreamResult } from '../../common/records/voice'
 import { fakeBridge } from '../bridge'
 import { getChatSessions } from '../conversation/sessions'
 import { applySettings } from '../window/settings'
 import { micUnavailableText } from './commands'
-import { FakeLoudspeaker, FakeMicrophone, settled, soundOf } from './fakeDevices'
+import { fakeLine, FakeLoudspeaker, FakeMicrophone, settled, soundOf } from './fakeDevices'
 import { voiceHolderLabel } from './hold'
 import { VoiceSurface, type VoiceSurfaceOptions } from './VoiceSurface'
 
@@ -308,26 +307,8 @@ test('a microphone that is pulled out while it records still gives the words unt
 })
 
 test('a call whose line breaks loses no word, also when the sound can’t be recognised either', async () => {
-  const results = new Set<(event: AsrStreamResult & { sessionId: string }) => void>()
-  const errors = new Set<(event: { sessionId: string; message: string }) => void>()
-  const on =
-    <T>(listeners: Set<T>) =>
-    (listener: T) => {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    }
-  let sessionId = ''
-  fakeBridge({
-    transcribeAudio: heard,
-    onAsrStreamResult: on(results),
-    onAsrStreamError: on(errors),
-    asrStreamStart: (id) => {
-      sessionId = id
-      return Promise.resolve({ ok: true })
-    },
-    asrStreamPush: () => Promise.resolve(true),
-    asrStreamStop: () => Promise.resolve({ ok: true, seconds: 1, result: null }),
-  })
+  const line = fakeLine()
+  fakeBridge({ ...line.members, transcribeAudio: heard })
   const { surface, microphone, events, wait } = host('kb:1')
   await surface.toggleCall()
   const breakOff = async () => {
@@ -335,8 +316,8 @@ test('a call whose line breaks loses no word, also when the sound can’t be rec
     await settled()
     const certain = { text: '三角形的面积', startMs: 0, endMs: 500, definite: true }
     const uncertain = { text: '怎么', startMs: 500, endMs: 900, definite: false }
-    results.forEach((tell) => tell({ sessionId, text: '', utterances: [certain, uncertain], final: false }))
-    errors.forEach((tell) => tell({ sessionId, message: '断了' }))
+    line.tell({ text: '', utterances: [certain, uncertain], final: false })
+    line.breakOff()
     microphone.hear(0, 20, wait)
     await settled()
   }

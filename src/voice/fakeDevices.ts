@@ -1,4 +1,6 @@
 /** A microphone and a loudspeaker for tests: one is spoken into, the other says what it was given. */
+import type { VeskoAPI } from '../../common/bridge/tables'
+import type { AsrStreamResult } from '../../common/records/voice'
 import type { PlayClip } from './clip'
 import type { OpenMicrophone } from './microphone'
 
@@ -55,6 +57,34 @@ export class FakeLoudspeaker {
   async end(): Promise<void> {
     this.#leave?.(true)
     await settled()
+  }
+}
+
+/** Live recognition that hears what a test tells it, until that breaks its line; `members` are for the bridge. */
+export function fakeLine() {
+  let sessionId = ''
+  let hear: Parameters<VeskoAPI['onAsrStreamResult']>[0] = () => {}
+  let fail: Parameters<VeskoAPI['onAsrStreamError']>[0] = () => {}
+  const members: Partial<VeskoAPI> = {
+    asrStreamStart: (id) => {
+      sessionId = id
+      return Promise.resolve({ ok: true })
+    },
+    asrStreamPush: () => Promise.resolve(true),
+    asrStreamStop: () => Promise.resolve({ ok: true, seconds: 1, result: null }),
+    onAsrStreamResult: (listener) => {
+      hear = listener
+      return () => {}
+    },
+    onAsrStreamError: (listener) => {
+      fail = listener
+      return () => {}
+    },
+  }
+  return {
+    members,
+    tell: (result: AsrStreamResult) => hear({ ...result, sessionId }),
+    breakOff: () => fail({ sessionId, message: '断了' }),
   }
 }
 
