@@ -29,7 +29,10 @@ test('core words come back in the order of the paragraphs that are not blank', a
     ['小鸟', '飞舞'],
     ['decide', 'invite'],
   ])
-  expect(input()).toEqual({ paragraphs: RECITE_CORES_INPUT })
+  expect(input()).toEqual({
+    paragraphs: RECITE_CORES_INPUT,
+    note: expect.stringContaining('不用背的段，cores 写空数组') as string,
+  })
   expect(bed.chat.asks[0]).toMatchObject({
     model: 'llm',
     max_tokens: 1520,
@@ -46,16 +49,18 @@ test.each([
   '{"result":[{"cores":["小鸟","飞舞"]},{"cores":["花"]}]}',
 ])('core words in %j', (reply) => expect(parseReciteCores(reply, 2)).toEqual([['小鸟', '飞舞'], ['花']]))
 
-test('a paragraph without core words keeps its place', () =>
-  expect(parseReciteCores('{"paragraphs":[{"cores":["小鸟"]},{},{"cores":["花"]}]}', 3)).toEqual([
-    ['小鸟'],
-    [],
-    ['花'],
-  ]))
+/** An empty list says that a line isn't learnt; an empty word, that nobody knows. */
+test.each<[string, string[][]]>([
+  ['{"paragraphs":[{"cores":[]},{"cores":["小鸟"]},{"cores":[""]}]}', [[], ['小鸟'], ['']]],
+  ['{"paragraphs":[{},{"cores":["小鸟"]},{"cores":null}]}', [[''], ['小鸟'], ['']]],
+  ['{"paragraphs":[{"cores":""},{"hints":["小鸟"]},{"cores":["花"]}]}', [[''], [''], ['花']]],
+  ['{"paragraphs":[{"cores":[]},{"cores":["小鸟"]}]}', [[''], ['小鸟'], ['']]],
+  ['{"paragraphs":[{"cores":[]},{"cores":["小鸟"]},{"cores":[]},{"cores":[]}]}', [[''], ['小鸟'], ['']]],
+])('which lines are learnt in %s', (reply, words) => expect(parseReciteCores(reply, 3)).toEqual(words))
 
 test('without core words the answer is empty, whatever went wrong', async () => {
   bed.chat.when('不是 JSON', '好的')
-  expect(await cores(['不是 JSON', '二'])).toEqual([[], []])
+  expect(await cores(['不是 JSON', '二'])).toEqual([[''], ['']])
   bed.chat.when('拒绝', { status: 401 })
   expect(await cores(['拒绝'])).toEqual([])
   const asked = bed.chat.asks.length

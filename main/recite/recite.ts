@@ -9,7 +9,14 @@ import { parseReciteCores } from './reciteCores'
 const MAX_PARAGRAPHS = 60
 const TIMEOUT_MS = 90_000
 
-/** One core word per clause of every paragraph that is not blank; an empty list when none could be had. */
+/** It goes with the lines, since a prompt that a family has edited doesn't have it. */
+const LINES_NOTE =
+  'paragraphs 是学生贴来的整份作业，可能混着不用背的段：布置作业的话、提醒、发消息的人名和日期，单独一句「背诵《山行》」也算。不用背的段，cores 写空数组 []，位置留着，别的规则都不管它。课文自己的标题、作者、称呼、结尾和署名都要背；拿不准的，当作要背。'
+
+/**
+ * One core word per clause of every paragraph that is not blank, and an empty list for one that isn't learnt. No lists
+ * at all when none could be had.
+ */
 export async function reciteCores(list: string[]): Promise<string[][]> {
   const paragraphs = (Array.isArray(list) ? list : [])
     .map((text) => String(text ?? '').trim())
@@ -21,7 +28,7 @@ export async function reciteCores(list: string[]): Promise<string[][]> {
     const reply = await askInBackground(settings, {
       capability: '背诵核心词',
       prompt: 'recite.cores',
-      input: JSON.stringify({ paragraphs }),
+      input: JSON.stringify({ paragraphs, note: LINES_NOTE }),
       maxTokens: 1200 + 160 * paragraphs.length,
       json: true,
       limit: { timeoutMs: TIMEOUT_MS, timeoutMsg: '挑核心词超时了，已用本地词顶上；不影响背诵' },

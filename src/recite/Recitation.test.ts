@@ -60,26 +60,113 @@ it('stores a new script at once and takes the better words when they come', asyn
   expect([scripts.length, asked.length]).toEqual([3, 2])
 })
 
-it.each<[string, (recitation: Recitation) => void]>([
-  ['covered the text', (recitation) => recitation.cover()],
-  ['opened the editor', (recitation) => recitation.edit()],
-  ['struck a word out', (recitation) => recitation.toggleWords({ s: 0, e: 2 }, false)],
-  ['left', () => stop()],
-])('late words change nothing once the pupil has %s', async (_, act) => {
-  const recitation = open()
+const POEM = '山行\n远上寒山石径斜，白云生处有人家。'
+const PASTED = `周五我会请他们站到讲台上来\n${POEM}\n背好了告诉我`
+const FOUND = [[], ['山行'], ['寒山', '白云'], []]
+
+it.each<[string, (recitation: Recitation) => void, (recitation: Recitation) => void]>([
+  ['covers the text', (recitation) => recitation.cover(), (recitation) => recitation.readAgain()],
+  ['edits it', (recitation) => recitation.edit(), (recitation) => recitation.leaveEditor()],
+  ['reads aloud', (recitation) => recitation.reading.start(), (recitation) => recitation.reading.stop()],
+])('nothing moves while the pupil %s; what was found comes afterwards', async (_, act, end) => {
+  const recitation = open(undefined, PASTED)
+  const { text } = recitation
   act(recitation)
-  const before = scripts.length
-  asked[0]!([['柳枝', '唱歌']])
+  asked[0]!(FOUND)
   await pass(0)
-  expect(scripts).toHaveLength(before)
-  expect(recitation.state.getState().script.by).toBe('local')
+  expect(recitation.text).toBe(text)
+  end(recitation)
+  expect([recitation.text, words(recitation)]).toEqual([POEM, '山行 寒山 白云'])
 })
 
-it('an answer without a word leaves the script to be asked about again', async () => {
-  open()
-  asked[0]!([[]])
+it.each<[string, (recitation: Recitation) => void]>([
+  ['struck a word out', (recitation) => recitation.toggleWords({ s: 0, e: 2 }, false)],
+  [
+    'written a text of his own',
+    (recitation) => {
+      recitation.edit()
+      recitation.write('只背这一句。')
+      recitation.finishEditing()
+    },
+  ],
+  ['left', () => stop()],
+])('a late answer changes nothing once the pupil has %s', async (_, act) => {
+  const recitation = open(undefined, PASTED)
+  act(recitation)
+  const before = scripts.length
+  asked[0]!(FOUND)
   await pass(0)
-  expect(scripts).toHaveLength(1)
+  expect(scripts).toHaveLength(before)
+})
+
+it('finds the text that we have missed, and says so when there is none', async () => {
+  const order = '今日作业：\n1.背诵《春望》'
+  const bare = open(undefined, order)
+  expect(bare.state.getState().picking).toBe(true)
+  asked[0]!([[], []])
+  await pass(0)
+  expect([bare.text, bare.state.getState().picking]).toEqual(['', false])
+  // The small card asks nothing again, nor does the next time.
+  bare.comeBack()
+  stop()
+  open(scripts.at(-1), order)
+  expect(asked).toHaveLength(1)
+  stop()
+  const hidden = open(undefined, '背诵《三字经》前两句，明天家长签字\n背诵要大声')
+  asked[1]!([[], ['背诵']])
+  await pass(0)
+  expect(hidden.text).toBe('背诵要大声')
+})
+
+it.each<[string, string[][]]>([
+  ['no answer', []],
+  ['nothing that says which lines are learnt', [[''], [''], [''], ['']]],
+  ['words that have slipped by a line', [[], [], ['山行'], ['寒山']]],
+])('keeps the text with %s', async (_, answer) => {
+  const recitation = open(undefined, PASTED)
+  const { text } = recitation
+  asked[0]!(answer)
+  await pass(0)
+  expect(recitation.text).toBe(text)
+  // It is asked about again the next time.
+  stop()
+  open(scripts.at(-1), PASTED)
+  expect(asked).toHaveLength(2)
+})
+
+it('keeps what a model has found until there is something better', async () => {
+  const recitation = open(undefined, PASTED)
+  asked[0]!(FOUND)
+  await pass(0)
+  recitation.edit()
+  recitation.write('别的')
+  recitation.finishEditing()
+  recitation.extractAgain()
+  expect(recitation.text).toBe(POEM)
+  asked[1]!([])
+  await pass(0)
+  expect(recitation.text).toBe(POEM)
+  recitation.extractAgain()
+  asked[2]!([[], [], ['寒山'], []])
+  await pass(0)
+  expect(recitation.text).toBe('远上寒山石径斜，白云生处有人家。')
+})
+
+it('asks about the first and last lines of a very long text one by one', async () => {
+  const verses = Array.from({ length: 200 }, (_, i) => `第${i}句`)
+  const lines: string[] = []
+  fakeBridge({
+    reciteCores: (parts) => {
+      lines.push(...parts)
+      return Promise.resolve(
+        parts.map((part, i) => (i === 0 || i === parts.length - 1 ? [] : [part.slice(0, 2)])),
+      )
+    },
+  })
+  const recitation = open(undefined, ['各位家长', ...verses, '辛苦了'].join('\n'))
+  await pass(0)
+  expect([lines.length, lines[9], lines.at(-10)]).toEqual([57, '第8句', '第191句'])
+  expect(recitation.text).toBe(verses.join('\n'))
 })
 
 it('keeps the pupil’s own words, where a new one replaces all that it overlaps', () => {
@@ -91,7 +178,7 @@ it('keeps the pupil’s own words, where a new one replaces all that it overlaps
   expect([words(recitation), scripts.at(-1)!.edited]).toEqual(['-风吹绿了柳枝，小', true])
 })
 
-it('takes no empty text, keeps the words of an unchanged one, and can begin anew', async () => {
+it('takes no empty text, keeps the words of an unchanged one, and can begin anew', () => {
   const recitation = open(buildReciteScript(CONTENT, [['柳枝', '唱歌']]))
   recitation.edit()
   recitation.write(' \n')
@@ -109,9 +196,7 @@ it('takes no empty text, keeps the words of an unchanged one, and can begin anew
   expect(scripts.at(-1)).toMatchObject({ by: 'local', edited: true, paragraphs: [{ text: '只剩这一句。' }] })
   recitation.edit()
   recitation.extractAgain()
-  expect(scripts.at(-1)).toMatchObject({ by: 'local', paragraphs: [{ text: CONTENT }] })
-  asked[0]!([['柳枝', '唱歌']])
-  await pass(0)
+  expect(scripts.at(-1)).toMatchObject({ by: 'model', paragraphs: [{ text: CONTENT }] })
   expect(words(recitation)).toBe('柳枝 唱歌')
 })
 

@@ -38,7 +38,7 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
   )
   /** Shrunk to the small card. */
   const [away, setAway] = useState(false)
-  const { script, step, draft } = useStore(recitation.state)
+  const { script, step, draft, picking } = useStore(recitation.state)
   const paused = useStore(recitation.run.state, (state) => state.paused)
   const paragraph = script.paragraphs[0]
 
@@ -80,10 +80,8 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
   }
   const back = async () => {
     await enterFullScreen()
-    // Meanwhile the text may have been written into the homework.
-    if (!paragraph && draft === null) recitation.extractAgain()
     setAway(false)
-    recitation.run.resume()
+    recitation.comeBack()
   }
   const finish = () => {
     recitation.finish()
@@ -108,7 +106,7 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
       >
         <StageHead title={title}>
           <span className={styles.scope}>全文一起背</span>
-          <Picking recitation={recitation} />
+          {picking && paragraph && <Busy>正在挑核心词…</Busy>}
           <span className={styles.space} />
           {(paragraph || draft !== null) && <EditButtons recitation={recitation} />}
           <Button
@@ -129,10 +127,14 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
           ) : !paragraph ? (
             <Empty
               className={styles.empty}
-              title="还没找到要背的课文"
-              text={`写上课文，或者只留下要背的那几句，就能开始背。想拍书上的课文，先到「${tabName('content', assignment.type)}」页传照片。`}
+              title={picking ? '正在找要背的课文…' : '还没找到要背的课文'}
+              text={
+                picking
+                  ? '稍等一下，找到了就放在这里。'
+                  : `写上课文，或者只留下要背的那几句，就能开始背。想拍书上的课文，先到「${tabName('content', assignment.type)}」页传照片。`
+              }
             >
-              <EditButton look="main" size="l" recitation={recitation} />
+              <EditButton look={picking ? 'quiet' : 'main'} size="l" recitation={recitation} />
             </Empty>
           ) : step === 'read' ? (
             <ReadStep recitation={recitation} assignment={assignment} paragraph={paragraph} onAsk={ask} />
@@ -153,10 +155,6 @@ export function ReciteWorkbench(props: Workbench & { onClose: () => void }) {
       {away && <MiniCard onBack={() => void back()} onFinish={finish} />}
     </>
   )
-}
-
-function Picking({ recitation }: { recitation: Recitation }) {
-  return useStore(recitation.state, ({ picking }) => picking) && <Busy>正在挑核心词…</Busy>
 }
 
 type EditButtonProps = Pick<ComponentProps<typeof Button>, 'look' | 'size'> & { recitation: Recitation }

@@ -1,5 +1,6 @@
 /** The core word of each clause: what stays readable when everything else is covered. */
 import type { HintSpan } from '../../common/records/assignment'
+import { literal } from '../../common/text/literal'
 import { isWordEntry } from '../../common/text/wordEntry'
 import { clauseSpans, type Span } from './clauses'
 
@@ -72,13 +73,20 @@ function localHintSpans(text: string): HintSpan[] {
   return spans.length ? mergeSpans(spans) : defaultHintSpans(text)
 }
 
+/** Where a model's word stands in a text, which may have other blanks and capitals. */
+export function wordIn(text: string, word: string): Span | undefined {
+  const letters = word.match(/\S/gu)?.map(literal)
+  const found = letters && new RegExp(letters.join(String.raw`\s*`), 'iu').exec(text)
+  return found ? { s: found.index, e: found.index + found[0].length } : undefined
+}
+
 /** Where a model's words stand: one for each clause, an empty one for a clause without. */
 function alignCoreWords(text: string, given: readonly string[]): HintSpan[] {
   const words = given.map((word) => word.trim())
   const clauses = clauseSpans(text)
   const find = (word: string, { s, e }: Span): HintSpan[] => {
-    const at = word ? text.slice(s, e).indexOf(word) : -1
-    return at < 0 ? [] : [{ s: s + at, e: s + at + word.length }]
+    const place = wordIn(text.slice(s, e), word)
+    return place ? [{ s: s + place.s, e: s + place.e }] : []
   }
   if (words.length === clauses.length)
     return mergeSpans(clauses.flatMap((clause, i) => find(words[i]!, clause)))

@@ -6,7 +6,7 @@ import { fnv1a } from '../../common/text/fnv1a'
 import { withoutUnderlines } from '../../common/text/underlined'
 import { withoutMarkup } from '../assignment/homeworkLines'
 import { normalizeReciteText, type Span } from './clauses'
-import { reciteHintSpans } from './hints'
+import { reciteHintSpans, wordIn } from './hints'
 import { reciteLineKinds, reciteLines } from './lines'
 
 const RECITE_HASH_PREFIX = 'v5|'
@@ -22,34 +22,60 @@ const PAGE_LABEL_RE = /^【第 \d+ 页】\n/gm
 /** All that a homework holds, also where it only says what to learn. */
 export const givenText = (content: string): string =>
   normalizeReciteText(withoutUnderlines(withoutMarkup(withoutPageNotes(content).replace(PAGE_LABEL_RE, ''))))
-const textOf = (content: string): string => withoutTasks(givenText(content))
 
-/** A model is asked about so many stretches at most, and answers as many words for each. */
+/** A model is asked about so many stretches at most, and answers as many lists of words. */
 const MAX_STRETCHES = 60
+/** Where a text begins and ends is told line by line. */
+const EDGE = 10
 
-/** The lines of a text, or a few together in a very long one: what a model gives its core words for. */
+/** The lines of a homework, those within a very long one a few together: what a model gives its core words for. */
 export function stretchesOf(text: string): Span[] {
   const lines = reciteLines(text).filter(({ kind }) => kind !== 'blank')
-  const size = Math.ceil(lines.length / MAX_STRETCHES)
-  return lines.flatMap(({ s }, i) => (i % size ? [] : [{ s, e: lines.slice(i, i + size).at(-1)!.e }]))
+  const inner = lines.slice(EDGE, -EDGE)
+  const size = Math.ceil(inner.length / (MAX_STRETCHES - 2 * EDGE))
+  const together = inner.flatMap(({ s }, i) =>
+    i % size ? [] : [{ s, e: inner.slice(i, i + size).at(-1)!.e }],
+  )
+  return lines.length > MAX_STRETCHES ? [...lines.slice(0, EDGE), ...together, ...lines.slice(-EDGE)] : lines
 }
 
-/** The whole text is learnt as one paragraph; an empty one has none. */
-function paragraphsOf(text: string, words: readonly string[][] = []): ReciteParagraph[] {
+type Words = readonly (readonly string[])[]
+
+/**
+ * The text that a model has found: from the first line that it has words for to the last. Undefined where these words
+ * stand elsewhere, since a reply that has slipped tells nothing about the lines around them.
+ */
+function foundText(given: string, words: Words): string | undefined {
+  const lines = stretchesOf(given)
+    .map(({ s, e }, i) => ({ s, e, line: given.slice(s, e), words: words[i] ?? [''] }))
+    .filter(({ line }) => /[\p{L}\p{N}]/u.test(line))
+  const learnt = lines.filter((line) => line.words.length > 0)
+  const edges = [learnt[0], learnt.at(-1)]
+  if (edges.some((edge) => edge && !edge.words.some((word) => wordIn(edge.line, word)))) return undefined
+  return given.slice(edges[0]?.s ?? 0, edges[1]?.e ?? 0)
+}
+
+/** The whole text is learnt as one paragraph; an empty one has none. It may be a part of what the words are for. */
+function paragraphsOf(text: string, words: Words = [], given = text): ReciteParagraph[] {
   if (!text.trim()) return []
-  const tokens = stretchesOf(text).flatMap(({ s: from, e: to }, i) =>
-    reciteHintSpans(text.slice(from, to), words[i]).map(({ s, e, on }) => ({ s: from + s, e: from + e, on })),
-  )
+  const start = given.indexOf(text)
+  const tokens = stretchesOf(given).flatMap((stretch, i) => {
+    const from = Math.max(0, stretch.s - start)
+    const line = text.slice(from, Math.max(0, stretch.e - start))
+    return reciteHintSpans(line, words[i]).map(({ s, e, on }) => ({ s: from + s, e: from + e, on }))
+  })
   return [{ text, tokens, lineKinds: reciteLineKinds(text) }]
 }
 
-/** `words` are a model's core words, one list for each stretch; without any of them the script is ours. */
-export function buildReciteScript(content: string, words: readonly string[][] = []): ReciteScript {
+/** `words` are a model's core words, a list for each stretch of the homework, empty where that isn't learnt. */
+export function buildReciteScript(content: string, words: Words = []): ReciteScript {
+  const given = givenText(content)
+  const found = words.length > 0 ? foundText(given, words) : undefined
   return {
     sourceHash: reciteSourceHash(content),
-    paragraphs: paragraphsOf(textOf(content), words),
+    paragraphs: paragraphsOf(found ?? withoutTasks(given), words, given),
     generatedAt: Date.now(),
-    by: words.some((list) => list.some((word) => word.trim())) ? 'model' : 'local',
+    by: found === undefined ? 'local' : 'model',
   }
 }
 
@@ -62,19 +88,21 @@ export const editedReciteScript = (script: ReciteScript, text: string): ReciteSc
   edited: true,
 })
 
-/** What the pupil changed stays. Else the script holds what is found to learn now, or it is made anew. */
+/** What the pupil changed or a model found stays. Else the script holds what we find to learn now, or is made anew. */
 export const isReciteScriptCurrent = (
   script: ReciteScript | undefined,
   content: string,
 ): script is ReciteScript =>
   Array.isArray(script?.paragraphs) &&
   script.sourceHash === reciteSourceHash(content) &&
-  ((script.edited && script.paragraphs.length > 0) || (script.paragraphs[0]?.text ?? '') === textOf(content))
+  (script.edited
+    ? script.paragraphs.length > 0
+    : script.by === 'model' || (script.paragraphs[0]?.text ?? '') === withoutTasks(givenText(content)))
 
 /** The homework for a teacher who hears the text: behind its content stands what the pupil wrote or chose to learn. */
 export function contentWithText({ content = '', practice }: Partial<Assignment>): string {
   const script = practice?.script
-  const text = isReciteScriptCurrent(script, content) && script.paragraphs[0]?.text
-  if (!text || [textOf(content), givenText(content)].includes(text)) return content
+  const text = script?.edited && isReciteScriptCurrent(script, content) && script.paragraphs[0]?.text
+  if (!text || text === givenText(content)) return content
   return `${content}\n\n【要背的就是下面这些】（学生自己写好或选好的，背得对不对以它为准）\n${text}`
 }

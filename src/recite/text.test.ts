@@ -146,11 +146,7 @@ test('a model’s words reach every line of a long text', () => {
   const lines = Array.from({ length: 130 }, (_, i) => `第${i}行开头，第${i}行末尾。`)
   const text = lines.join('\n\n')
   const stretches = cut(text, stretchesOf(text))
-  expect([stretches.length, stretches[0], stretches.at(-1)]).toEqual([
-    44,
-    lines.slice(0, 3).join('\n\n'),
-    lines[129],
-  ])
+  expect([stretches.length, stretches[0], stretches.at(-1)]).toEqual([57, lines[0], lines[129]])
   const words = stretches.map((stretch) => stretch.match(/开头|末尾/g)!)
   const [paragraph] = buildReciteScript(text, words).paragraphs
   expect(new Set(cut(text, paragraph!.tokens))).toEqual(new Set(['开头', '末尾']))
@@ -183,12 +179,6 @@ test.each([
   ['written below an order', ORDER, '潮来之前，江面很平静。', true],
   ['chosen from the text', '午后一点。\n潮来之前，江面很平静。', '潮来之前，江面很平静。', true],
   ['that is the content', '潮来之前，江面很平静。', '潮来之前，江面很平静。', false],
-  [
-    'that is the content without its order',
-    `${ORDER}\n潮来之前，江面很平静。`,
-    '潮来之前，江面很平静。',
-    false,
-  ],
   ['that is the order', ORDER, ORDER, false],
 ])('a teacher gets a text %s once', (_, content, text, isAdded) => {
   const practice = { kind: 'recite' as const, script: editedReciteScript(buildReciteScript(content), text) }
