@@ -242,7 +242,7 @@ interface AnalysisRequests {
    */
   'analysis:classify': (images: string[], options?: { reqId?: string; isOne?: boolean }) => ClassifiedGroup[]
   'analysis:read-photo-text': (images: string[], recite: boolean) => string
-  'analysis:parse-assignment-text': (text: string) => ParsedAssignmentText
+  'analysis:parse-assignment-text': (text: string, said?: string) => ParsedAssignmentText
   'analysis:stop': () => true
   'recite:cores': (paragraphs: string[]) => string[][]
   'recite:aiEdit': (payload: ReciteAiEditRequest) => ReciteAiEditReply

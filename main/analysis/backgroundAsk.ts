@@ -5,7 +5,7 @@ import type { PromptId } from '../prompts/catalog'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { createLLMClient } from '../services/llmClient'
 import { withRetry } from '../services/retry'
-import { analysisModel, analysisThinkingParam } from '../services/slots'
+import { analysisModel, analysisThinkingParam, NO_THINKING } from '../services/slots'
 import { logRetry } from '../jobs/reporting'
 
 interface BackgroundAsk {
@@ -15,6 +15,8 @@ interface BackgroundAsk {
   input: string
   maxTokens: number
   json?: boolean
+  /** Whoever waits for a few words shouldn't wait for thoughts, whatever the settings say. */
+  unthinking?: boolean
   limit: AnalysisOpOptions
   /** Names the step in the log of a second attempt, which is silent without it. */
   step?: string
@@ -22,7 +24,7 @@ interface BackgroundAsk {
 
 /** Asks the everyday model one short question beside the pupil's work, in up to two attempts. */
 export function askInBackground(settings: AppSettings, ask: BackgroundAsk): Promise<string> {
-  const { capability, prompt, input, maxTokens, json, limit, step } = ask
+  const { capability, prompt, input, maxTokens, json, unthinking, limit, step } = ask
   const client = createLLMClient(settings, capability)
   return runAnalysisOp(limit, (signal) => {
     const attempt = async () => {
@@ -35,7 +37,7 @@ export function askInBackground(settings: AppSettings, ask: BackgroundAsk): Prom
         {
           model: analysisModel(settings),
           maxTokens,
-          ...analysisThinkingParam(settings),
+          ...(unthinking ? NO_THINKING : analysisThinkingParam(settings)),
           json,
           signal,
           onFinish: (reason) => (finish = reason),

@@ -295,7 +295,7 @@ test.each<[string, unknown, number, string[][]]>([
       ['decide', 'invite'],
     ],
   ],
-  ['a bare list, too short', [['a'], ['b']], 3, [['a'], ['b'], []]],
+  ['a bare list, too short', [['a'], ['b']], 3, [['a'], ['b'], ['']]],
   ['too many', { data: [['a'], ['b'], ['c']] }, 1, [['a']]],
   [
     'odd elements',

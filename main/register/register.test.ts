@@ -243,13 +243,18 @@ test('a sentence without any fields is still in the form when the second request
 })
 
 test('one sentence fills the form', async () => {
+  bed.configure({}, { thinkLlm: true })
   const fields = await page.ask('analysis:parse-assignment-text', ' 明天交数学练习卷，家长签字 ')
   expect(fields).toMatchObject({ subject: '数学', type: 'paper', requirement: '家长签字' })
   expect(bed.chat.asks[0]).toMatchObject({
     model: 'llm',
     max_tokens: 800,
     user: '明天交数学练习卷，家长签字',
+    // The pupil waits for a few words only.
+    thinking: { type: 'disabled' },
   })
+  await page.ask('analysis:parse-assignment-text', '练习册第25页', '数学练习册第二十五页')
+  expect(bed.chat.asks[1]!.user).toMatch(/^练习册第25页\n\n.+\n数学练习册第二十五页$/)
   await expect(page.ask('analysis:parse-assignment-text', ' ')).rejects.toThrow('没听清，再说一遍吧')
 })
 

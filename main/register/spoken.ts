@@ -7,8 +7,15 @@ import { normalizeAssignmentType, subjectOfWork } from '../analysis/names'
 import { logLine } from '../base/log'
 import { requireChatKey } from '../services/chatKey'
 
-/** Turns one spoken sentence into the fields of the registration form, which the pupil then checks. */
-export async function parseSpokenAssignment(text: string): Promise<ParsedAssignmentText> {
+/** The text may say 练习册第25页 where he has said 数学练习册第二十五页. */
+const SAID_NOTE =
+  '上面是按学生说的话整理好的作业。它没写明的科目和类型，从他的原话里看；前后说法不同时，以后说的为准。原话：'
+
+/**
+ * Turns homework that was said, typed or pasted into the fields of the registration form, which the pupil then checks.
+ * `said` are the words by which a text was written for him.
+ */
+export async function parseSpokenAssignment(text: string, said?: string): Promise<ParsedAssignmentText> {
   const settings = requireChatKey()
   const sentence = String(text ?? '').trim()
   if (!sentence) throw new Error('没听清，再说一遍吧')
@@ -16,9 +23,10 @@ export async function parseSpokenAssignment(text: string): Promise<ParsedAssignm
     askInBackground(settings, {
       capability: '口述登记作业',
       prompt: 'assignment.voiceParse',
-      input: sentence,
+      input: said ? `${sentence}\n\n${SAID_NOTE}\n${said}` : sentence,
       maxTokens: 800,
       json: true,
+      unthinking: true,
       limit: { timeoutMs: 60_000, timeoutMsg: '这句话解析超时了，已自动终止；可以直接手动填表单' },
       step: '一句话解析',
     })

@@ -7,11 +7,13 @@ type Models = Pick<AppSettings, 'models'>
 type ThinkingParams =
   { thinking: { type: 'enabled' }; reasoningEffort: ThinkEffort } | { thinking: { type: 'disabled' } }
 
+export const NO_THINKING: ThinkingParams = { thinking: { type: 'disabled' } }
+
 /** Both parameters at once, because the provider refuses an effort beside a disabled switch. */
 export function thinkingParamsFor(s: Models, slot: ThinkSlot): ThinkingParams {
   return thinkSwitchOf(s.models, slot)
     ? { thinking: { type: 'enabled' }, reasoningEffort: thinkEffortOf(s.models, slot) }
-    : { thinking: { type: 'disabled' } }
+    : NO_THINKING
 }
 
 /** Names come from an editable list, so that subjects called 初二物理 or 奥数 count as well. */

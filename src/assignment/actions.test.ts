@@ -114,11 +114,11 @@ it('never gives a new assignment the id of one that moved to another day', async
     description: '',
     images: { before: [], after: [] },
   }
-  expect(await saveAssignment(draft)).toBe(true)
+  expect((await saveAssignment(draft))?.title).toBe('抄写')
   expect([...stored.values()].map(({ title }) => title)).toEqual(['分数练习', '抄写'])
   // The pupil goes on with what he has just registered.
-  expect(await saveAssignment({ ...draft, title: '再抄一遍' })).toBe(true)
-  expect(stored.get(useDay.getState().selectedId!)?.title).toBe('再抄一遍')
+  const again = await saveAssignment({ ...draft, title: '再抄一遍' })
+  expect([again?.title, useDay.getState().selectedId]).toEqual(['再抄一遍', again?.id])
 })
 
 it('drops the list of a day that the pupil has left', async () => {

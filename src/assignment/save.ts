@@ -121,11 +121,11 @@ async function follow(registered: readonly Registered[]): Promise<void> {
   void countStars(registered.map(({ record }) => record))
 }
 
-/** Registers a new assignment on the chosen day and starts what its switches allow. */
+/** Registers a new assignment on the chosen day and starts what its switches allow; answers nothing where that fails. */
 export async function saveAssignment(
   draft: AssignmentDraft,
   options: SaveAssignmentOptions = {},
-): Promise<boolean> {
+): Promise<Assignment | undefined> {
   const day = currentDay()
   const { mapBrief, previewBrief, practiceMap } = resolveAutoExec(draft, await settingsThere())
   const { preserveContent, recognizeContentOnly, asDone } = options
@@ -136,15 +136,15 @@ export async function saveAssignment(
   const analysis = isRead || ((photos || written) && (mapBrief || previewBrief || practiceMap))
   const work = { analysis: !!analysis, preserveContent, check: asDone }
   const [registered] = await store(day, [{ fields: draft, work }])
-  if (!registered) return false
+  if (!registered) return undefined
   await reloadDay()
   showRegistered(registered.record)
   void follow([registered])
-  return true
+  return registered.record
 }
 
 /** What the registration dialog hands in. */
-export async function registerAssignment(draft: RegistrationDraft): Promise<boolean> {
+export async function registerAssignment(draft: RegistrationDraft): Promise<Assignment | undefined> {
   const { images, asDone, ...fields } = draft
   const written = draft.content.trim() !== ''
   return saveAssignment(

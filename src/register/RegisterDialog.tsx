@@ -8,6 +8,7 @@ import { ModalDialog } from '../ui/chrome/ModalDialog'
 import { Button } from '../ui/controls/Button'
 import { Checkbox } from '../ui/controls/Checkbox'
 import { Problem } from '../ui/controls/Note'
+import { Busy } from '../ui/controls/Spinner'
 import { TabPanel } from '../ui/controls/TabPanel'
 import { Tabs } from '../ui/controls/Tabs'
 import { TextField } from '../ui/controls/TextField'
@@ -15,7 +16,7 @@ import { leaveWork } from './leaveWork'
 import { PhotoWay } from './PhotoWay'
 import { SubjectPicker, TypePicker } from './pickers'
 import { registeredOn } from './registeredOn'
-import { AI_WAY, doneBoxLabel, Registration, type Way } from './registration'
+import { AI_WAY, doneBoxLabel, Registration, type Field, type Way } from './registration'
 import { VoiceWay } from './VoiceWay'
 import styles from './RegisterDialog.module.css'
 
@@ -32,6 +33,12 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
   const checked = useIsCheckedByItself(state.type)
 
   const leave = () => leaveWork(form.hasWork, onClose, submitting)
+  const field = (name: Field) => ({
+    value: state[name],
+    onValue: (value: string) => form.set(name, value),
+    onFocus: () => form.enter(name),
+    onBlur: () => form.enter(),
+  })
   const submit = async () => {
     if (await form.submit()) onClose()
   }
@@ -110,26 +117,24 @@ export function RegisterDialog({ type, way: first, onClose }: RegisterDialogProp
         {way === 'photo' ? <PhotoWay form={form} /> : <VoiceWay form={form} keyType={type} />}
       </TabPanel>
       <fieldset data-act="voice-info-row" className={styles.info}>
-        <legend>作业信息（自动填入）</legend>
-        <SubjectPicker
-          label="科目"
-          none="未选"
-          value={state.subject}
-          onValue={(subject) => form.set('subject', subject)}
-        />
+        <legend>
+          作业信息（自动填入）
+          {state.naming && (
+            <Busy data-act="rv-naming">正在读作业内容，这几项可能还会变。不用等，可以直接提交。</Busy>
+          )}
+        </legend>
+        <SubjectPicker label="科目" none="未选" {...field('subject')} />
         <TextField
           label="标题"
           data-act="assign-title-input"
-          value={state.title}
-          onValue={(title) => form.set('title', title)}
+          {...field('title')}
           onEnter={() => void submit()}
         />
         <TypePicker
           label="类型"
           none="未选"
           title="上传作业照片后自动识别，也可以自己选"
-          value={state.type}
-          onValue={(next) => form.set('type', next)}
+          {...field('type')}
         />
       </fieldset>
     </ModalDialog>

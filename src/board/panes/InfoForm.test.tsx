@@ -30,6 +30,17 @@ it('keeps what is typed while the rest is being saved', async () => {
   expect(patch.mock.calls.map(([, change]) => change)).toMatchObject([{ title: '周测' }, { title: '周测三' }])
 })
 
+it('changes nothing in the field that the pupil is in', () => {
+  const homework = makeAssignment('2026-03-06', { title: '练习册P25' })
+  const { rerender } = render(<InfoForm assignment={homework} />)
+  const title = screen.getByLabelText<HTMLInputElement>('标题')
+  fireEvent.focus(title)
+  rerender(<InfoForm assignment={{ ...homework, title: '练习册第25页' }} />)
+  expect(title.value).toBe('练习册P25')
+  fireEvent.blur(title)
+  expect(title.value).toBe('练习册第25页')
+})
+
 it.each([
   ['finished after it was registered', {}, false],
   ['registered as done', { directDone: true }, true],

@@ -29,10 +29,20 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
   const changed = useChanges((changes) => changes[id])
   const [saving, setSaving] = useState(false)
   const [saved, setSaved] = useTimed<true>(1600)
-  const form: Facts = { subject, title, type, date, ...changed }
+  /** What the field said that the pupil is in, since the homework may get its names only now. */
+  const [held, setHeld] = useState<Partial<Facts>>()
+  const form: Facts = { subject, title, type, date, ...held, ...changed }
   const differs = form.subject !== subject || form.title !== title || form.type !== type || form.date !== date
   const unsaved = !!changed && differs
   const set = (change: Partial<Facts>) => useChanges.setState({ [id]: { ...changed, ...change } })
+
+  const field = (name: 'subject' | 'title' | 'type') => ({
+    'data-act': `content-${name}`,
+    value: form[name],
+    onValue: (value: string) => set({ [name]: value }),
+    onFocus: () => setHeld({ [name]: form[name] }),
+    onBlur: () => setHeld(undefined),
+  })
 
   const save = async () => {
     setSaving(true)
@@ -71,34 +81,15 @@ export function InfoForm({ assignment }: { assignment: Assignment }) {
           {saved && !unsaved ? '已保存' : '保存信息'}
         </Button>
       </header>
-      <Select
-        size="s"
-        label="科目"
-        data-act="content-subject"
-        value={form.subject}
-        onValue={(value) => set({ subject: value })}
-      >
+      <Select size="s" label="科目" {...field('subject')}>
         {/* Nobody chose the first one of the list, and saving another fact mustn't choose it either. */}
         {!form.subject && <option value="">未填</option>}
         {subjectOptions(subjects, form.subject).map((name) => (
           <option key={name}>{name}</option>
         ))}
       </Select>
-      <TextField
-        size="s"
-        label="标题"
-        data-act="content-title"
-        placeholder="留空则用「科目 + 类型」"
-        value={form.title}
-        onValue={(value) => set({ title: value })}
-      />
-      <Select
-        size="s"
-        label="类型"
-        data-act="content-type"
-        value={form.type}
-        onValue={(value) => set({ type: value })}
-      >
+      <TextField size="s" label="标题" placeholder="留空则用「科目 + 类型」" {...field('title')} />
+      <Select size="s" label="类型" {...field('type')}>
         {typeOptions(types, form.type).map((entry) => (
           <option key={entry.id} value={entry.id}>
             {entry.label}
