@@ -10,7 +10,6 @@ const STAR =
   'Twinkle, twinkle, little star,\nHow I wonder what you are!\nUp above the world so high,\nLike a diamond in the sky.'
 const YEARS = '1840年 鸦片战争爆发\n1911年 辛亥革命\n1919年 五四运动'
 const WATERFALL = '飞流直下三千尺，疑是银河落九天。'
-const SPRING = '第3课词语\n春天 花朵 小鸟 柳树\n发芽 暖和 燕子 梳子'
 const CARDS = '| 单词 | 意思 |\n| --- | --- |\n| pen | 钢笔 |\n| ruler | 尺子 |'
 const CHATTER = '今天星期二我三点到家吃了四个饺子二十分钟后开始写作业得了一百分妈妈说明天要交二十块钱买本子'
 
@@ -49,15 +48,6 @@ test.each([
   ['Pen: 钢笔\nRuler: 尺子', 'pen ruler', true],
   // A sentence that begins with an English name is no word list.
   ['DNA 是细胞里主要的遗传物质。', 'DNA', false],
-  // What is to be done with a list isn't learnt itself.
-  [`${SPRING}\n每个抄三遍，明天听写\n家长签字：`, '春天花朵小鸟柳树发芽暖和燕子梳子', true],
-  [`今晚背默下面的词语，周五抽查！\n${SPRING}`, '春天花朵小鸟柳树发芽暖和燕子梳子', true],
-  [`${SPRING}\n每个抄三遍，明天听写`, '春天花朵小鸟', false],
-  [`背诵全文，周五交录音\n${WATERFALL}\n明早抽背，不过关的中午到办公室重背。`, WATERFALL, true],
-  [`熟读并背诵《望庐山瀑布》，默写《静夜思》\n${WATERFALL}`, WATERFALL, true],
-  ['pen\nruler\nbag\nCopy each word three times, dictation tomorrow.', 'pen ruler bag', true],
-  [`${SPRING}\n听写完自己对照课本订正，错的抄一行`, '春天花朵小鸟柳树发芽暖和燕子梳子', true],
-  [`${WATERFALL}\n会背会写，明天家长签字`, '飞流直下三千尺疑是银河落九天', true],
   ['我爱读书\n每天早上读一读，\n每天晚上写一写，\n书是我的好朋友。', '书是我的好朋友', false],
   ['作业\n小明每天写作业。\n他写完作业，再看书。', '作业', false],
   ['read\nwrite\nlisten\nspell\ntest', 'read write', false],

@@ -1,7 +1,6 @@
 /** Compares what a pupil recited, as a recogniser wrote it, with the text. */
 import { withoutPinyin } from '../../common/text/pinyin'
 import { isWordEntry } from '../../common/text/wordEntry'
-import { withoutTasks } from '../../common/assignment/taskLines'
 
 /** Of each list, so that the comparison, whose effort grows with the product of the two, stays short. */
 const MAX_SOUNDS = 2000
@@ -17,7 +16,7 @@ const LABEL =
 
 /** The ways in which a text may be read: of a word list either language will do. */
 export function readings(source: string): string[] {
-  const text = withoutPinyin((withoutTasks(source) || source).replace(PHONETICS, ' ')).replace(LABEL, ' ')
+  const text = withoutPinyin(source.replace(PHONETICS, ' ')).replace(LABEL, ' ')
   const lines = text.split('\n').filter((line) => /[\p{L}\p{N}]/u.test(line))
   const entries = lines.filter(isWordEntry)
   if (entries.length * 2 <= lines.length) return [text]

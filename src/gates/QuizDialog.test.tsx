@@ -42,14 +42,11 @@ test('a teacher who can’t be reached holds up nobody, and a summary can’t be
 })
 
 test.each([
-  ['床前明月光', true, false],
+  ['床前明月光，疑是地上霜。举头望明月，低头思故乡。', true, false],
+  ['抄写下列词语\n高山 流水 白云', true, true],
   [' ', false, true],
-  ['周末作业：抄写第六单元生字，每个三遍', false, true],
-  ['1.抄写词语：高山、流水、白云\n2.背诵第5课\n3.家长签字', true, true],
-  ['语文：抄写词语：高山、流水、白云', true, true],
-  ['1.抄写Unit 3 Part A单词\n2.背诵第5课', false, true],
-  ['语文作业：\n抄写第5课生字，每个写一行\n照片请拍清楚，不要倒着发', true, true],
-  ['抄写下列词语\n高山 流水 白云\n注意握笔姿势', true, false],
+  ['练字帖两页', false, true],
+  ['写生字两行', true, true],
   ['1.抄写第5课生字三遍\n2.手抄报：我爱祖国', false, true],
 ])('a copied text of %j can be asked about: %s, and needn’t be: %s', (content, canAsk, canSkip) => {
   const logged: string[] = []

@@ -1,6 +1,6 @@
 import { tabName } from '../../common/names'
 import { QUIZ_MIN_SUMMARY_CHARS, QUIZ_PASS_MARK, QUIZ_QUESTIONS } from '../../common/assignment/quizRules'
-import { GIVES_TEXT, isTask, withoutTasks } from '../../common/assignment/taskLines'
+import { withoutTasks } from '../../common/assignment/taskLines'
 import { useMemo } from 'react'
 import { useStore } from 'zustand'
 import { bookTitle } from '../assignment/bookTitle'
@@ -47,15 +47,13 @@ const NO_TEXT: Partial<GateWords> = {
   skipTitle: '没有内容可问，不测验也能标记完成',
 }
 
+/** The shortest poems have 20 characters, and what is left of a message without a text hardly ever has so many. */
+const SURE_TEXT_CHARS = 20
+
 /** Whether there is a copied text to tell of, or may be one. */
 function copiedText(content: string): 'there' | 'perhaps' | 'none' {
-  const text = withoutTasks(content).trim()
-  // ‹语文：抄写词语：高山、流水› seems to have its text beside the order, while 手抄报 is drawn.
-  if (!text) return (content.match(/(?<!手)抄.*/g) ?? []).some((order) => !isTask(order)) ? 'perhaps' : 'none'
-  // Below ‹抄写第5课生字› hardly anything stands but remarks such as ‹照片请拍清楚›.
-  const above = content.slice(0, content.indexOf(text)).trim()
-  const isGiven = !above || GIVES_TEXT.test(above) || countSpokenChars(text) >= QUIZ_MIN_SUMMARY_CHARS
-  return isGiven ? 'there' : 'perhaps'
+  const chars = countSpokenChars(withoutTasks(content))
+  return chars >= SURE_TEXT_CHARS ? 'there' : chars > 0 ? 'perhaps' : 'none'
 }
 
 const introOf = (kind: QuizKind, title: string): string => {

@@ -188,130 +188,40 @@ test.each([
 })
 
 test.each([
-  ['背诵《静夜思》，周一检查', 0],
-  ['周末作业：1、背诵《观潮》第3、4自然段 2、数学练习册32~33页 3、写一篇日记，不少于300字', 0],
-  ['今天的语文作业：\n1. 背诵《望天门山》\n2. 家长签字', 0],
-  ['背Unit 6单词', 0],
-  ['熟读并背诵《观潮》第三、四自然段 录视频发群里', 0],
-  ['背诵题西林壁，明天早上组长检查', 0],
-  ['今天要背题西林壁和雪梅', 0],
-  ['背8的乘法口诀', 0],
-  ['静夜思背诵', 0],
-  ['1. 背《春》前两段\n2. 口算20道', 0],
-  ["背诵Unit 4 Let's talk", 0],
-  ['语文：背诵静夜思\n数学：口算', 0],
-  ['Recite Unit 3\nCopy the words three times', 0],
-  ['背M3U1单词', 0],
-  ['语文作业：\n1. 抄写生字\n2. 背诵第2自然段\n请家长签字，谢谢配合！', 0],
-  ['今日语文作业：\n1.背诵《望天门山》\n2.抄写第17课生字词两遍\n3.课外阅读20分钟', 0],
-  ['各位家长晚上好！\n1、背诵第21课，周一抽查。\n2、阅读课外书20分钟。\n请督促孩子完成，谢谢配合！', 0],
-  ['背古诗 练字 口算', 0],
-  ['回家背课文，带彩笔、剪刀、胶水', 0],
-  ['听写第20课词语，家长签字', 0],
-  ['初二级部通知：周四下午进行古诗文默写竞赛，范围为课内篇目，请各班语文老师组织复习背诵。', 0],
-  ['请把第五课背下来，明天早读检查。', 0],
-  ['我们今天学了《燕子》，请背诵1~3自然段。', 0],
-  ['熟读成诵《观潮》！', 0],
-  ['背诵静夜思 床前明月光 疑是地上霜 举头望明月 低头思故乡', 1],
-  ['抄生字：云 雨 田 火', 1],
-  ['背诵\nThis is my book. It is on the desk.', 1],
-  ['背起小书包，我要上学校', 1],
-  ['背诵《静夜思》：床前明月光，疑是地上霜。', 1],
-  ['背诵并默写《静夜思》：床前明月光，疑是地上霜。', 1],
-  ['抄写词语：春天、花朵、小鸟，每个三遍', 1],
-  ['抄写单词：cat, dog, bird, fish，每个五遍', 1],
-  ['抄写Unit 3 Part A 单词', 0],
-  ['背诵《静夜思》\n床前明月光 疑是地上霜', 1],
-  ['背《春晓》：春眠不觉晓，处处闻啼鸟。夜来风雨声，花落知多少', 1],
-  ['妈妈帮我登记一下，今天要背第六课第三自然段', 0],
-  ['那天老师让我背课文，我站起来，脸一下子红了。', 1],
-  ['背诵古诗三首\n1.《观沧海》\n2.《次北固山下》王湾', 0],
-  ['背诵文学常识\n《西游记》——吴承恩\n《春》的作者是朱自清', 1],
-  ['听写：春天、花朵、小鸟、柳树', 1],
-  ['默写：山 水 田 火 云', 1],
-  ['背诵：静夜思、春晓、悯农', 0],
-  ['抄词语、背课文、练字、口算', 0],
-  ['生字：诗 村 童\n每个写一行', 1],
-  ['生字：春 冬 风\n每个字写三遍', 1],
-  ['背诵课文\n录音\n发到群里', 0],
-  ['1️⃣背诵第5课\n2️⃣帮妈妈做一件家务', 0],
-  ['(1)背诵第5课\n(2)帮妈妈做一件家务', 0],
-  ['宝贝们，今天背书了吗？\n1、口算一页\n2、背诵乘法口诀', 0],
-  ['背诵《山行》\n今晚作文：我的妈妈', 0],
-  ['背诵《山行》\n今天晚上我来检查', 0],
-  ['背诵第5课\n有问题请联系我', 0],
-  ['背诵第5课\n晚上我检查\n我下班回来听你背', 0],
-  ["抄写句子：Let's go to school", 1],
-  ['抄写单词：part party park', 1],
-])('a homework that only names its text has nothing to learn yet: %s', (content, count) => {
-  expect(buildReciteScript(content).paragraphs).toHaveLength(count)
-})
-
-test.each([
-  ['背Unit 3单词，明天听写', 'one two three four five'],
-  ['背诵词语：', '今天 明天 昨天 早上 晚上'],
-  ['背单词，家长签字', 'Monday Tuesday Wednesday'],
-  ['背诵单词', 'one\ntwo\nthree'],
-  ['背单词', 'read\nlisten\ncopy'],
-  ['背单词', 'read, listen, copy'],
-  ['背诵词语', '背 肩 胸 腰\n沉默 幽默 默契'],
-  ['熟记下列公式：', '路程=速度×时间\n总价=单价×数量'],
-  ['我会背', '江南可采莲，莲叶何田田。'],
-  ['背诵内容：', '绝句\n杜甫\n两个黄鹂鸣翠柳，一行白鹭上青天。'],
-  ['课前三分钟轮到我们组，背下面这首词', '相见欢\n李煜\n无言独上西楼，月如钩。寂寞梧桐深院锁清秋。'],
-  ['背熟7的乘法口诀，明天抽查', '一七得七\n二七十四 三七二十一'],
-  ['背诵下面的词语。', '认真 仔细 小心 专心'],
-  ['语文作业：\n1.抄写词语\n2.背诵古诗。', '江雪\n柳宗元\n千山鸟飞绝，万径人踪灭。'],
-  ['背熟主持稿', '尊敬的各位家长、老师：\n大家好！\n我喜欢数学和英语。'],
-  ['背诵班级公约。', '进教室，要安静。\n作业认真按时交，书写整齐又干净。'],
-  ['背熟演讲稿', '同学们：\n写字时坐端正，写完再检查。\n谢谢大家！'],
-  ['背熟自我介绍', '我叫王小明。\n爱好：画画、书法、游泳。\n每天练字半小时。'],
-  ['背诵安全守则！', '不和陌生人走。\n遇到困难找老师、找家长。'],
-  ['🌙各位家长晚上好！\n背诵下面的古诗：\n————', '山行\n杜牧\n远上寒山石径斜，白云生处有人家。'],
-])('below ‹%s› stands what is to be learnt: %j', (order, text) =>
-  expect(buildReciteScript(`${order}\n${text}`).paragraphs[0]?.text).toBe(text),
+  ['背诵《静夜思》，周一检查', ''],
+  ['背Unit 6单词', ''],
+  ['静夜思背诵', ''],
+  ['练字帖两页', ''],
+  ['Recite Unit 3\nCopy the words three times', ''],
+  ['语文：背诵静夜思\n数学：口算', ''],
+  ['背诵第二段\n声音洪亮\n家长签字', ''],
+  ['今天的语文作业：\n1. 背诵《望天门山》\n2. 预习第18课\n请家长签字，谢谢配合！', ''],
+  ['抄生字：云 雨 田 火', '抄生字：云 雨 田 火'],
+  ['背诵《静夜思》：床前明月光，疑是地上霜。', '背诵《静夜思》：床前明月光，疑是地上霜。'],
+  ['那天老师让我背课文，我站起来，脸一下子红了。', '那天老师让我背课文，我站起来，脸一下子红了。'],
+])('until a model has read %j, %j is there to learn', (content, text) =>
+  expect(buildReciteScript(content).paragraphs[0]?.text ?? '').toBe(text),
 )
 
-test('what teachers write around a text is not learnt with it', () => {
-  const words = '秋高气爽　天高云淡\n层林尽染　叠翠流金'
-  const [paragraph] = buildReciteScript(`今晚背会词语，家长抽查\n${words}\n每个抄三遍\n家长签字：`).paragraphs
-  expect(paragraph!.text).toBe(words)
-  const entries = 'apple 苹果\nbanana 香蕉'
-  expect(buildReciteScript(`背单词\n${entries}\n注意书写`).paragraphs[0]!.text).toBe(entries)
-  // The page of a homework that named its text was photographed later.
-  const story = '王戎不取道旁李\n王戎七岁，尝与诸小儿游。'
-  expect(buildReciteScript(`背诵《王戎不取道旁李》\n${story}`).paragraphs[0]!.text).toBe(story)
-  expect(buildReciteScript(`背诵王戎不取道旁李，周五抽查\n${story}`).paragraphs[0]!.text).toBe(story)
-  const verse = '醉卧沙场君莫笑，古来征战几人回？'
-  expect(buildReciteScript(`1.背诵《凉州词》\n${verse}\n2.抄写生字`).paragraphs[0]!.text).toBe(verse)
-})
-
+const POEM = '清明\n杜牧\n清明时节雨纷纷，路上行人欲断魂。\n借问酒家何处有？'
 test.each([
-  ['', '家长签字：________'],
-  ['', '◎朗读课文。背诵课文。\n◎说说诗句的意思。'],
-  ['', '收到请回复🌹'],
-  ['', '谢谢配合！'],
-  ['', '谢谢家长配合！'],
-  ['背诵课文', '家长签名：'],
-  ['背诵课文', '请家长检查'],
-  ['背诵课文', '读三遍'],
-  ['背诵课文', '作文：我的妈妈'],
-  ['背诵课文', '明天要听我背'],
-  ['背诵课文', '🌹🌹🌹\n作业拍照发群里'],
-  ['背诵《清明》', '数学：练习册第23页'],
-  ['背诵《清明》', '【英语】听读第三单元'],
-  ['', '1、口算一页\n2、背诵课文'],
-  ['⭐背诵《清明》（必背）\n⭐完成小练笔', '⚠️温馨提示：明天穿校服。'],
-])('a poem is learnt without ‹%s› above and ‹%s› below it', (above, below) => {
-  const poem = '清明\n杜牧\n清明时节雨纷纷，路上行人欲断魂。\n借问酒家何处有？'
-  expect(buildReciteScript(`${above}\n${poem}\n${below}`).paragraphs[0]!.text).toBe(poem)
-})
+  ['背Unit 3单词，明天听写', 'one two three four five', ''],
+  ['背单词', 'read\nlisten\ncopy', ''],
+  ['背熟7的乘法口诀，明天抽查', '一七得七\n二七十四 三七二十一', ''],
+  ['语文作业：\n1.抄写词语\n2.背诵古诗。', POEM, '3.预习第17课'],
+  ['各位家长晚上好！\n背诵下面的古诗：', POEM, '🌹🌹🌹\n家长签字'],
+  ['', POEM, '家长签字：________'],
+  ['背诵课文', POEM, '数学：练习册第23页'],
+])('below ‹%s› %j is learnt, without ‹%s›', (above, text, below) =>
+  expect(buildReciteScript(`${above}\n${text}\n${below}`).paragraphs[0]?.text).toBe(text),
+)
 
 test('a photographed text is learnt without the signs of its markup', () =>
   expect(buildReciteScript('# **咏鹅**\n**鹅**，鹅，鹅，\n2*3*4').paragraphs[0]!.text).toBe(
     '咏鹅\n鹅，鹅，鹅，\n2*3*4',
   ))
 
+/** A pupil can cut a line away, but doesn’t miss one of his speech that isn’t there. */
 test.each([
   '明日歌\n明日复明日，\n明日何其多。',
   '村晚\n草满池塘水满陂，山衔落日浸寒漪。\n牧童归去横牛背，短笛无腔信口吹。',
@@ -327,7 +237,6 @@ test.each([
   '我的一天\n早上我写作业\n晚上妈妈听我背古诗',
   '奶奶的手\n奶奶的手很温暖。\n奶奶用它给我缝书包',
   '竞选稿\n我想当学习委员。\n我的理由如下：\n我每天背一首古诗',
-  '如何弘扬传统文化？\n(1)阅读经典，背诵古诗词\n(2)写毛笔字',
 ])('a text stays whole, also between orders: %j', (text) => {
   expect(buildReciteScript(text).paragraphs[0]!.text).toBe(text)
   expect(buildReciteScript(`背诵课文，明天检查\n${text}\n家长签字：`).paragraphs[0]!.text).toBe(text)

@@ -1,7 +1,7 @@
 /** A first guess at what typed or pasted homework is called, until a model has read it or where none answers. */
 import { asInList, ownSubject, SUBJECT_NAMES, subjectsIn } from '../../common/assignment/subjects'
 import { codeOfTypeId } from '../../common/assignment/types'
-import { codeInWords } from '../../common/assignment/typeWords'
+import { codeInWords, withoutTitles } from '../../common/assignment/typeWords'
 import { cutToWidth } from '../../common/text/cut'
 import { lexicon } from '../../common/text/lexicon'
 import { guessReciteSubjectTitle, isWrittenOut } from '../assignment/reciteTitle'
@@ -44,10 +44,6 @@ const OPENING = new RegExp(
 /** ‹无作业› and ‹晚上好› */
 const NO_TASK = /^(?:无|没有|[无没].*作业|.{0,3}好|)$/
 
-/** The text without titles such as 《背影》, whose words tell neither subject nor type; 《英语练习册》 does. */
-const withoutTitles = (text: string) =>
-  text.replace(/《[^《》]*》/g, (title) => (/练|作业|手册|周报/.test(title) ? title : '《》'))
-
 /** The first piece of a text that says something to do. */
 function taskIn(text: string): string {
   const [, announced] = ANNOUNCED.exec(text) ?? []
@@ -57,7 +53,7 @@ function taskIn(text: string): string {
     .map((piece) => piece.replace(LABEL, (label) => (codeInWords(label) ? label : '')))
     .map((piece) => piece.replace(OPENING, '').trim())
     .filter((task) => !NO_TASK.test(task))
-  const isTask = (task: string) => announced || codeInWords(withoutTitles(task))
+  const isTask = (task: string) => announced || codeInWords(task)
   return tasks.find(isTask) ?? tasks[0] ?? text.split('\n', 1)[0]!
 }
 

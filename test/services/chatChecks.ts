@@ -51,12 +51,15 @@ function recited(ask: ChatAsk): string {
   return `匹配度评价：${match}。\n背诵内容评价：${quality}。`
 }
 
-/** The first characters of every clause, taken unchanged from the text. */
+/** The first characters of every clause, taken unchanged from the text; orders and reminders are not learnt. */
 function cores({ user }: ChatAsk): string {
   const { paragraphs } = JSON.parse(user) as { paragraphs: string[] }
   const clauses = (text: string) => text.split(/[，；。！？!?…,;\n]/).filter((clause) => clause.trim())
   const core = (clause: string) => /[A-Za-z]{2,}/.exec(clause)?.[0] ?? clause.trim().slice(0, 2)
-  return JSON.stringify({ paragraphs: paragraphs.map((text) => ({ cores: clauses(text).map(core) })) })
+  const isLearnt = (text: string) => !/作业|背诵《|抄写|家长|签字/.test(text)
+  return JSON.stringify({
+    paragraphs: paragraphs.map((text) => ({ cores: isLearnt(text) ? clauses(text).map(core) : [] })),
+  })
 }
 
 function edited({ user }: ChatAsk): string | undefined {

@@ -3,7 +3,7 @@ import { DEFAULT_SUBJECTS } from '../../common/assignment/subjects'
 
 const TYPES: [said: RegExp, type: string, name: string][] = [
   [/背/, 'recite', '背诵'],
-  [/抄|默写/, 'copy', '抄写'],
+  [/抄|[默听]写/, 'copy', '抄写'],
   [/作文|写一篇|日记/, 'essay', '作文'],
   [/预习/, 'preview', '预习'],
   [/卷|练习|题|页/, 'paper', '练习'],
