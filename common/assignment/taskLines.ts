@@ -45,14 +45,18 @@ function withoutWork(lines: readonly string[]): string {
   return lines.slice(0, end).join('\n').trim()
 }
 
-/** The longest stretch of lines between orders: the whole text where nothing is ordered, nothing where no text is. */
+/** The text without the orders above and below it: all of it where nothing is ordered, nothing where no text is there. */
 export function withoutTasks(text: string): string {
   const lines = text.split('\n')
-  const first = lines.findIndex((line) => /[\p{L}\d]/u.test(line))
-  const orders = lines.flatMap((line, at) => (isOrder(line, at === first) ? [at] : []))
+  const start = lines.findIndex((line) => /[\p{L}\d]/u.test(line))
+  const orders = lines.flatMap((line, at) => (isOrder(line, at === start) ? [at] : []))
   if (orders.length === 0 || (lines.length === 1 && BESIDE_ORDER.test(text))) return text
-  return [-1, ...orders]
+  const stretches = [-1, ...orders]
     .map((at, i) => withoutWork(lines.slice(at + 1, orders[i])))
     .filter((stretch) => TEXT.test(stretch))
-    .reduce((longest, stretch) => (stretch.length > longest.length ? stretch : longest), '')
+  const [longest = ''] = stretches.toSorted((a, b) => b.length - a.length)
+  // Two poems may have an order between them, while a greeting above an order is short.
+  const texts = stretches.filter(({ length }) => length * 2 >= longest.length)
+  const [first, last] = [texts[0] ?? '', texts.at(-1) ?? '']
+  return first && text.slice(text.indexOf(first), text.lastIndexOf(last) + last.length)
 }

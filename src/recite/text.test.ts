@@ -212,6 +212,11 @@ test.each([
   ['各位家长晚上好！\n背诵下面的古诗：', POEM, '🌹🌹🌹\n家长签字'],
   ['', POEM, '家长签字：________'],
   ['背诵课文', POEM, '数学：练习册第23页'],
+  [
+    '1.背诵《清明》',
+    `${POEM}\n2.背诵《江雪》\n千山鸟飞绝，万径人踪灭。\n孤舟蓑笠翁，独钓寒江雪。`,
+    '家长签字',
+  ],
 ])('below ‹%s› %j is learnt, without ‹%s›', (above, text, below) =>
   expect(buildReciteScript(`${above}\n${text}\n${below}`).paragraphs[0]?.text).toBe(text),
 )
