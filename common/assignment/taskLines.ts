@@ -10,11 +10,11 @@ const ORDER = anyOf(
 )
 /** Only in the first line these ask for something. */
 const AT_FIRST = anyOf(
-  String.raw`背(?![景影后包叛脊面上起着篓直要])|抄|默|^copy|字帖|描红|作业(?:如下|\P{L}|$)|读.*遍|读课文|^.{0,6}下[文面]|内容[:：]`,
+  String.raw`(?<!的)背(?![景影后包叛脊面上起着篓直要])|抄|默|^copy|字帖|描红|作业(?:如下|\P{L}|$)|读.*遍|读课文|^.{0,6}下[文面]|内容[:：]`,
 )
 /** 2.预习第6课 and 数学：口算 beside an order. */
 const WORK = anyOf(
-  String.raw`^\P{L}*(?:[预复练]习|完成|口算|阅读|[朗跟熟听]?读|[听写做帮发拍]|收集|订正|注意|[今明每]天|今晚|周.|以上|copy|@)`,
+  String.raw`^\P{L}*(?:[预复练]习|完成|口算|阅读|[朗跟熟听]?读|[听写做帮发拍]|收集|订正|注意|[今明每]天|今晚|周.|以上|作[业文]|有问题|copy|@)`,
   String.raw`^\P{L}*(?:语文?|数学?|英语?)\P{L}|^[^《]{0,3}《[^》]*》.{0,3}$|^[^\p{L}\d]*$`,
 )
 
@@ -33,7 +33,8 @@ const isOrder = (line: string, isFirst: boolean) =>
   line.length <= MAX_ORDER &&
   !ROW.test(line) &&
   !/[？?]$/.test(line) &&
-  (ORDER.test(line) || (isFirst && AT_FIRST.test(line) && !ENDED.test(line)))
+  // ‹那天老师让我背课文，我站起来，脸一下子红了。› tells of somebody.
+  (ORDER.test(line) || (isFirst && AT_FIRST.test(line) && !/[我他她].*[。！]$/.test(line)))
 
 const isWork = (line: string) => WORK.test(line) && !ENDED.test(line) && !ROW.test(line)
 
