@@ -5,7 +5,7 @@ import { cutToWidth } from '../../common/text/cut'
 const SENTENCES = /\n|[。！？].*[。！？]/
 /** Stands in messages about homework, and hardly in poems and stories. */
 const ASKS = new RegExp(
-  String.raw`作[业文]|背[诵熟下《]|抄|默写|听写|预习|练|阅读|家长|请|完成|复习|签字|订正|打卡|homework|单元|\d\s?[页题遍张篇]|[=×÷]|${SUBJECT_NAMES.join('|')}`,
+  String.raw`作[业文]|背[诵熟下《]|抄|默写|听写|预习|练|阅读|家长|请|完成|复习|检查|签字|订正|打卡|homework|单元|\d\s?[页题遍张篇]|[=×÷]|${SUBJECT_NAMES.join('|')}`,
   'i',
 )
 

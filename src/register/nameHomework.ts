@@ -41,13 +41,15 @@ const OPENING = new RegExp(
   String.raw`^(?:@所有人|@全体成员|[^\p{L}\p{N}《“]|(?:${SUBJECT}|作业)(?=今天|老师|(?:作业)?(?:[^\p{L}\p{N}《]|$))|今[天日晚]|明天|各位|家长们?|同学们?|孩子们?|(?:老师|爸爸|妈妈)说?|督促|请|让|我们|我(?=今|要)|要(?!求)|完成|认真|的|先)+`,
   'u',
 )
+/** 口算一页（家长签字） */
+const SIGNED = /[（(].{0,4}签字[)）]/g
 /** ‹无作业› and ‹晚上好› */
-const NO_TASK = /^(?:无|没有|[无没].*作业|.{0,3}好|)$/
+const NO_TASK = /^(?:无|没有|[无没].*作业|.{0,3}好|有问题.*|)$/
 
 /** The first piece of a text that says something to do. */
 function taskIn(text: string): string {
   const [, announced] = ANNOUNCED.exec(text) ?? []
-  const pieces = (announced ?? text).replace(BEGINS, '\n').match(PIECE) ?? []
+  const pieces = (announced ?? text).replace(SIGNED, '').replace(BEGINS, '\n').match(PIECE) ?? []
   const tasks = pieces
     // 作文：我的妈妈 is a task as a whole.
     .map((piece) => piece.replace(LABEL, (label) => (codeInWords(label) ? label : '')))
