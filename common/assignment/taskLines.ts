@@ -29,12 +29,14 @@ const BESIDE_ORDER = /[:：\s](?!.*(?:[背默抄读写练课段第首则节诗]|
 /** No order is so long, and a longer line would take long to search. */
 const MAX_ORDER = 200
 
+/** ‹那天老师让我背课文，我站起来，脸一下子红了。› tells of somebody. */
+const TELLS = /[？?]$|(?:我(?!们)|[他她]).*[。！]$/
+
 const isOrder = (line: string, isFirst: boolean) =>
   line.length <= MAX_ORDER &&
   !ROW.test(line) &&
-  !/[？?]$/.test(line) &&
-  // ‹那天老师让我背课文，我站起来，脸一下子红了。› tells of somebody.
-  (ORDER.test(line) || (isFirst && AT_FIRST.test(line) && !/[我他她].*[。！]$/.test(line)))
+  !TELLS.test(line) &&
+  (ORDER.test(line) || (isFirst && AT_FIRST.test(line)))
 
 const isWork = (line: string) => WORK.test(line) && !ENDED.test(line) && !ROW.test(line)
 
