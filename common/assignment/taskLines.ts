@@ -10,7 +10,7 @@ const ORDER = anyOf(
 )
 /** Only in the first line these ask for something. */
 const AT_FIRST = anyOf(
-  String.raw`(?<!的)背(?![景影后包叛脊面上起着篓直要])|抄|默|^copy|字帖|描红|作业(?:如下|\P{L}|$)|读.*遍|读课文|^.{0,6}下[文面]|内容[:：]`,
+  String.raw`(?<!的)背(?![景影后包叛脊面上起着篓直要])|抄(?!报)|^copy|字帖|描红|作业(?:如下|\P{L}|$)|读.*遍$|读课文|^.{0,6}下面的|内容[:：]`,
 )
 /** 2.预习第6课 and 数学：口算 beside an order. */
 const WORK = anyOf(
@@ -24,7 +24,7 @@ const ROW = /^\S{1,2}(?:[ 、]\S\S?){2,}$/
 /** A sentence, a verse, a formula, some words, three lines, or verses of seven characters. */
 const TEXT = /[，。！？,!?=—、]|\p{L}\.|\S \S+ \S|\p{L}{4} \p{L}|\p{L}{7}\n|\n.*\n|\p{L}{9}/u
 /** ‹背诵《静夜思》：床前明月光，疑是地上霜。› and ‹默写：山 水 田 火› */
-const BESIDE_ORDER = /[:：\s](?!.*(?:[背默抄读写练课段第首则节诗]|单元|作业|unit|\d)).+[，、,\s].+/i
+const BESIDE_ORDER = /[:：\s](?!.*(?:[背默抄读写练查课段第首则节诗]|单元|作业|unit|\d)).+[，、,\s].+/i
 
 /** No order is so long, and a longer line would take long to search. */
 const MAX_ORDER = 200
@@ -53,7 +53,7 @@ export function withoutTasks(text: string): string {
   const lines = text.split('\n')
   const start = lines.findIndex((line) => /[\p{L}\d]/u.test(line))
   const orders = lines.flatMap((line, at) => (isOrder(line, at === start) ? [at] : []))
-  if (orders.length === 0 || (lines.length === 1 && BESIDE_ORDER.test(text))) return text
+  if (orders.length === 0 || (lines.length === 1 && BESIDE_ORDER.test(text.trim()))) return text
   const stretches = [-1, ...orders]
     .map((at, i) => withoutWork(lines.slice(at + 1, orders[i])))
     .filter((stretch) => TEXT.test(stretch))
