@@ -182,7 +182,7 @@ test('one question is stopped, the other runs on, also when its window closes', 
 })
 
 test('an answer may take its time as long as the model thinks, and silence ends it', async () => {
-  bed.chat.when('', { reasoning: '想'.repeat(4), piece: 1, everyMs: 5, ending: 'stall' })
+  bed.chat.when('', { reasoning: '想'.repeat(60), piece: 1, everyMs: 5, ending: 'stall' })
   const nextPiece = watchArrivals()
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
   const ended = expect(askBoard('想')).rejects.toThrow('等待回复超过 90 秒仍无新内容，已自动终止；请重试')
@@ -191,7 +191,11 @@ test('an answer may take its time as long as the model thinks, and silence ends 
     vi.advanceTimersByTime(60_000)
   }
   expect(ops.dialogSize).toBe(1)
-  vi.advanceTimersByTime(92_000)
+  // The last pieces may still come.
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(92_000)
+    expect(ops.dialogSize).toBe(0)
+  })
   await ended
 })
 
