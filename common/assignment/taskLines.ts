@@ -4,8 +4,8 @@ const anyOf = (...words: string[]) => new RegExp(words.join('|'), 'iu')
 
 /** Stands in orders, and hardly in a line that is learnt by heart. */
 const ORDER = anyOf(
-  '背[诵熟会默完给下《第]|[必晨早请读]背|背的同学|[背抄默](?:的是?|一下|出来|.{0,2}遍)?$|[默听抄]写|抄.遍|成诵|晨诵',
-  String.raw`签字|家长签名|打卡|抽查|配合(?!得)|没有作业|要求[:：】]|录[音视]频?(?:[发上]|$)|\brecite\b`,
+  '背[诵熟会默完给下《第]|[必晨早请读]背|背的同学|[背抄默](?:的是?|一下|出来|.{0,2}遍)?$|[默听抄]写|成诵|晨诵',
+  String.raw`签字|家长签名|打卡|配合(?!得)|没有作业|要求[:：】]|录[音视]频?(?:[发上]|$)|\brecite\b`,
   '^(?:请|收到).*(?:完成|回复)|^每.{1,4}[遍行]|(?:明[天早日]|周.|家长|今晚).*[背读抄交查]',
 )
 /** Only in the first line these ask for something. */
@@ -14,7 +14,7 @@ const AT_FIRST = anyOf(
 )
 /** 2.预习第6课 and 数学：口算 beside an order. */
 const WORK = anyOf(
-  String.raw`^\P{L}*(?:[预复练]习|完成|口算|阅读|[朗跟熟听]?读|[听写做帮发拍]|收集|订正|注意|[今明每]天|今晚|周.|以上|作[业文]|有问题|copy|@)`,
+  String.raw`^\P{L}*(?:[预复练]习|完成|[朗跟熟听阅]?读|[听写做帮发拍]|订正|注意|[今明每]天|今晚|周.|以上|作[业文]|有问题|copy|@)`,
   String.raw`^\P{L}*(?:语文?|数学?|英语?)\P{L}|^[^《]{0,3}《[^》]*》.{0,3}$|^[^\p{L}\d]*$`,
 )
 
@@ -22,9 +22,9 @@ const ENDED = /[。！？，,.!?]$/
 /** 春天 花朵 小鸟 */
 const ROW = /^\S{1,2}(?:[ 、]\S\S?){2,}$/
 /** A sentence, a verse, a formula, some words, three lines, or verses of seven characters. */
-const TEXT = /[，。！？,!?=—、]|\p{L}\.|\S \S+ \S|\p{L}{4} \p{L}|\p{L}{7}\n|\n.*\n|\p{L}{9}/u
+const TEXT = /[，。！？,!?=—、]|\S \S+ \S|\p{L}{4} \p{L}|\p{L}{7}\n|\n.*\n|\p{L}{9}/u
 /** ‹背诵《静夜思》：床前明月光，疑是地上霜。› and ‹默写：山 水 田 火› */
-const BESIDE_ORDER = /[:：\s](?!.*(?:[背默抄读写练查课段第首则节诗]|单元|作业|unit|\d)).+[，、,\s].+/i
+const BESIDE_ORDER = /[:：\s](?!.*[背默抄读写练查课段第首则节诗\d]).+[，、,\s].+/i
 
 /** No order is so long, and a longer line would take long to search. */
 const MAX_ORDER = 200
