@@ -41,11 +41,10 @@ const isOrder = (line: string, isFirst: boolean) =>
 const isWork = (line: string) => WORK.test(line) && !ENDED.test(line) && !ROW.test(line)
 
 /** The lines between two orders without the work that stands below their last sentence or row of words. */
-function withoutWork(lines: readonly string[]): string {
-  if (lines.every(isWork)) return ''
+function withoutWork(lines: readonly string[]): readonly string[] {
+  if (lines.every(isWork)) return []
   const hasWhole = lines.some((line) => ENDED.test(line) || ROW.test(line))
-  const end = hasWhole ? lines.findLastIndex((line) => !isWork(line)) + 1 : undefined
-  return lines.slice(0, end).join('\n').trim()
+  return hasWhole ? lines.slice(0, lines.findLastIndex((line) => !isWork(line)) + 1) : lines
 }
 
 /** The text without the orders above and below it: all of it where nothing is ordered, nothing where no text is there. */
@@ -55,11 +54,16 @@ export function withoutTasks(text: string): string {
   const orders = lines.flatMap((line, at) => (isOrder(line, at === start) ? [at] : []))
   if (orders.length === 0 || (lines.length === 1 && BESIDE_ORDER.test(text.trim()))) return text
   const stretches = [-1, ...orders]
-    .map((at, i) => withoutWork(lines.slice(at + 1, orders[i])))
-    .filter((stretch) => TEXT.test(stretch))
-  const [longest = ''] = stretches.toSorted((a, b) => b.length - a.length)
+    .map((order, i) => {
+      const left = withoutWork(lines.slice(order + 1, orders[i]))
+      return { start: order + 1, end: order + 1 + left.length, text: left.join('\n').trim() }
+    })
+    .filter((stretch) => TEXT.test(stretch.text))
+  const [longest] = stretches.toSorted((a, b) => b.text.length - a.text.length)
   // Two poems may have an order between them, while a greeting above an order is short.
-  const texts = stretches.filter(({ length }) => length * 2 >= longest.length)
-  const [first, last] = [texts[0] ?? '', texts.at(-1) ?? '']
-  return first && text.slice(text.indexOf(first), text.lastIndexOf(last) + last.length)
+  const texts = stretches.filter((stretch) => stretch.text.length * 2 >= longest!.text.length)
+  return lines
+    .slice(texts[0]?.start, texts.at(-1)?.end ?? 0)
+    .join('\n')
+    .trim()
 }

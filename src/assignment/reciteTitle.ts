@@ -11,7 +11,7 @@ const ASKS = new RegExp(
 
 export const isWrittenOut = (text: string): boolean => SENTENCES.test(text) && !ASKS.test(text)
 
-const MAX_TITLE = 24
+export const MAX_TITLE = 24
 /** Stands above a title: 第12页, P36, 唐·李白, [宋]苏轼. */
 const NO_TITLE =
   /^(?:【?第?\s*\d+\s*页|p\s?\d+|[（(〔[]?(?:先秦|[汉晋唐宋元明清]代?|现代|当代)[)）〕\]·・ ])/i

@@ -58,7 +58,8 @@ function foundText(given: string, words: Words): string | undefined {
 /** The whole text is learnt as one paragraph; an empty one has none. It may be a part of what the words are for. */
 function paragraphsOf(text: string, words: Words = [], given = text): ReciteParagraph[] {
   if (!text.trim()) return []
-  const start = given.indexOf(text)
+  // An order above it may quote it.
+  const start = given.lastIndexOf(text)
   const tokens = stretchesOf(given).flatMap((stretch, i) => {
     const from = Math.max(0, stretch.s - start)
     const line = text.slice(from, Math.max(0, stretch.e - start))

@@ -221,6 +221,14 @@ test.each([
   expect(buildReciteScript(`${above}\n${text}\n${below}`).paragraphs[0]?.text).toBe(text),
 )
 
+test('a text that its order quotes is found below the order, with its words', () => {
+  const verse = '少壮不努力，老大徒伤悲。'
+  const notice = `背诵“${verse}”，明天默写\n${verse}\n家长签字`
+  expect(buildReciteScript(notice).paragraphs[0]!.text).toBe(verse)
+  const [found] = buildReciteScript(notice, [[], ['努力', '伤悲'], []]).paragraphs
+  expect([found!.text, cut(verse, found!.tokens)]).toEqual([verse, ['努力', '伤悲']])
+})
+
 test('a photographed text is learnt without the signs of its markup', () =>
   expect(buildReciteScript('# **咏鹅**\n**鹅**，鹅，鹅，\n2*3*4').paragraphs[0]!.text).toBe(
     '咏鹅\n鹅，鹅，鹅，\n2*3*4',

@@ -4,7 +4,7 @@ import { codeOfTypeId } from '../../common/assignment/types'
 import { codeInWords, withoutTitles } from '../../common/assignment/typeWords'
 import { cutToWidth } from '../../common/text/cut'
 import { lexicon } from '../../common/text/lexicon'
-import { guessReciteSubjectTitle, isWrittenOut } from '../assignment/reciteTitle'
+import { guessReciteSubjectTitle, isWrittenOut, MAX_TITLE } from '../assignment/reciteTitle'
 import { typeInFamily, type Family } from './familyNames'
 
 /** Words that are hardly used in another subject. */
@@ -101,5 +101,5 @@ export function nameHomework(
   const isPractical = /体育|音乐|美术|劳动/.test(subject) && !/[页册卷]/.test(plain)
   const type = chosen || typeInFamily(isPractical ? 'other' : code, plain, family)
   const title = codeOfTypeId(type) === 'recite' ? learntTitle(task) : task
-  return { subject: asInList(subject, family.subjects), type, title: cutToWidth(title, 24) }
+  return { subject: asInList(subject, family.subjects), type, title: cutToWidth(title, MAX_TITLE) }
 }
