@@ -96,6 +96,12 @@ it('answers from the period that was named, also what goes on with it, and else 
   await screen.findByText('发送')
   await expectDays('昨天呢？', 2)
   await expectDays('哪一科最弱？', 180)
+  // What is asked about today says nothing about the question after it.
+  fireEvent.click(screen.getByText('今天学得怎么样'))
+  await waitFor(() => expect(scope()).toMatch(/^最近 1 天/))
+  await screen.findByText('发送')
+  await expectDays('那数学呢？', 1)
+  await expectDays('哪一科最弱？', 30)
 
   // Days from one to another are counted by themselves.
   for (const [question, isNamed] of [

@@ -31,6 +31,10 @@ const useSide = talkSide()
 const askSpeaker = (text: string) =>
   askConfirm({ title: '扬声器正被另一处用着', text, okText: '继续（中断那边）' })
 
+/** What a question looks at that names no time: as much as the one chosen before, but never only a day or a week. */
+const usualDays = ({ days }: Pick<ReportPreset, 'days'> = { days: DEFAULT_PRESET_DAYS }): number =>
+  days && Math.max(days, DEFAULT_PRESET_DAYS)
+
 /** Where pupil and parent ask how the learning goes, and get an answer that stands on counted records. */
 export function ReportRoom() {
   const stored = useSettings((settings) => settings?.reportPresets)
@@ -70,14 +74,11 @@ export function ReportRoom() {
     speaker.stop()
     return reportTalk.ask(text, () => factsFor(days, until))
   }
-  /** What a question looks at that names no time of its own. */
-  const usual = selected?.days ?? DEFAULT_PRESET_DAYS
-  const [period, setPeriod] = useState<number>()
+  const [days, setDays] = useState(DEFAULT_PRESET_DAYS)
   const [until, setUntil] = useState('')
-  const days = period ?? usual
   const askPreset = (preset: ReportPreset) => {
     setSelectedId(preset.id)
-    setPeriod(undefined)
+    setDays(preset.days)
     setUntil('')
     setNarrow('')
     void ask(preset.question, preset.days)
@@ -127,7 +128,7 @@ export function ReportRoom() {
             onWiden={() => {
               const text = reportDraft()
               hand('')
-              setPeriod(0)
+              setDays(0)
               void askTyped(text, 0)
             }}
           />
@@ -139,9 +140,9 @@ export function ReportRoom() {
             onSend={(text) => {
               const own = periodIn(text, dayStr())
               const goes = own === undefined && goesOn(text)
-              const asked = own ?? (goes ? days : usual)
+              const asked = own ?? (goes ? days : usualDays(selected))
               const last = goes ? until : lastNamed(text, dayStr())
-              setPeriod(asked)
+              setDays(asked)
               setUntil(last)
               void askTyped(text, asked, last)
             }}
