@@ -32,7 +32,7 @@ const LONG_AGO = /去年|前年|[上下]半年|[寒暑]假/
 const NAMED: readonly Row[] = [
   [/今年/, (today) => daysSince(`${today.slice(0, 4)}-01-01`, today)],
   [/上个?学期|学年/, 365],
-  [/[这本]个?学期|开学|期[中末](?:考试?)?(?:以?后|以来|到现在)/, 180],
+  [/[这本]个?学期|开学/, 180],
   [/上上个?月/, 93],
   [/[上前]个?月/, 62],
   // The last day of a long month still belongs to it.
@@ -47,6 +47,7 @@ const NAMED: readonly Row[] = [
   [/昨[天晚日儿]/, 2],
   [/近(?:期|来|日)|最近|近几|这阵子?|这段(?:时间|日子)/, 30],
   [/[今当][天晚日早儿]/, 1],
+  [/期[中末]/, 180],
   [/(?:所有|全部)(?!学?科)|从来|一直以来|有史以来|从[^点]*到(?:现在|目前)|到(?:现在|目前)为止|至今|以前/, 0],
 ]
 
@@ -64,6 +65,12 @@ const plainly = (question: string, today: string): string => {
 /** How many days, today included; 0 for all, and nothing where the question names no time. */
 export function periodIn(question: string, today: string): number | undefined {
   const text = plainly(question, today)
+  const days = namedIn(text, today)
+  // A change can only be told by what was before.
+  return days && /进步|退步|变化/.test(text) ? Math.max(days, 14) : days
+}
+
+function namedIn(text: string, today: string): number | undefined {
   if (LONG_AGO.test(text)) return 0
   const [begun] = stretchIn(text, today) ?? []
   if (begun) return daysSince(begun, today)
