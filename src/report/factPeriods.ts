@@ -59,16 +59,6 @@ function amountsIn({ counted, days }: Calendar, from: string, to: string): Amoun
 const total = (subjects: ReadonlyMap<string, number> | undefined): number =>
   [...(subjects?.values() ?? [])].reduce((sum, n) => sum + n, 0)
 
-/** Calendar weeks can't be compared on a Wednesday. */
-export function compareLine(today: string, calendar: Calendar): string {
-  const now = amountsIn(calendar, addDays(today, -6), today)
-  const before = amountsIn(calendar, addDays(today, -13), addDays(today, -7))
-  const counts = calendar.counted.map(
-    ([name, unit], kind) => `${name} ${total(now[kind])} / ${total(before[kind])} ${unit}`,
-  )
-  return `- 比较（最近 7 天 / 再往前 7 天）：${counts.join('；')}`
-}
-
 function amountsText({ counted }: Calendar, amounts: Amounts): string {
   const isOnly = (kind: number) => amounts.every((subjects, other) => other === kind || !subjects.size)
   const said = counted.flatMap(([name, unit, , minor], kind) => {
@@ -106,6 +96,9 @@ function periodsOf(today: string, earliest: string): Period[] {
   const newYear = `${today.slice(0, 4)}-01-01`
   const lastYear = before(newYear)
   const periods: Period[] = [
+    // Calendar weeks can't be compared on a Wednesday.
+    ['最近七天', addDays(today, -6), today],
+    ['再往前七天', addDays(today, -13), addDays(today, -7)],
     ['这周到今天', monday, today],
     ['上周', addDays(monday, -7), before(monday)],
     ['上上周', addDays(monday, -14), addDays(monday, -8)],
@@ -172,7 +165,7 @@ export function calendarLines(
   const named: Period[] = until > first ? [['问到的这几天', first, until]] : []
   return [
     '## 六、按日子看',
-    '- 没写出来的项就是没有记录（学习操作只在没有别的记录时写），没有用时不等于没写作业；作业和错题按作业的日期算',
+    '- 没写出来的项就是没有记录（学习操作只在没有别的记录时写）；用时、开始和结束只算点了计时的；作业和错题按作业的日期算',
     '- 整段合计：',
     ...[...named, ...periodsOf(today, earliest)]
       // One of which the window holds only a part would be told wrong.

@@ -1,5 +1,5 @@
 /** The facts about what went wrong, and about what of it is still to be gone over. */
-import { isMarked, lacksMistakes } from '../../common/assignment/types'
+import { lacksMistakes } from '../../common/assignment/types'
 import { inOneSpelling } from '../../common/lecture/pointNames'
 import type { AssignmentWork } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
@@ -26,21 +26,13 @@ const wrongRow = (item: ReportWrongItem) =>
 const causeOf = ({ diagnosis, reason }: ReportWrongItem): string =>
   named(diagnosis?.cause) || named(reason?.split(/[。；;！？\n]/, 1)[0])
 
-/** Without it, homework that nobody has looked through would pass for flawless. */
-function uncheckedLines(assignments: readonly AssignmentWork[], { today, has }: Span): string[] {
-  const due = assignments.filter(({ date, type }) => has(date) && !(date > today) && isMarked(type))
-  const never = due.filter(({ checked }) => !checked).length
-  const partly = due.filter(({ checked }) => checked === 'partly').length
-  const unsearched = due.filter(({ checked, type }) => checked === 'whole' && lacksMistakes(type)).length
-  const told = [
-    ...when(never, `${never} 份作业从来没有检查过对错`),
-    ...when(partly, `${partly} 份只检查了一部分`),
-    ...when(unsearched, `${unsearched} 份只有总评、不收错题`),
-  ]
-  return when(
-    told.length,
-    `- ⚠ 这段范围里有 ${told.join('，')}：错没错还不知道，⛔ 不能说成"全对"或"没有错"（是哪几份，看上面的作业列表）`,
+/** Homework that nobody has looked through would pass for flawless, and its subject for the best one. */
+function checkedLine(assignments: readonly AssignmentWork[], { has }: Span): string {
+  const checked = assignments.filter(
+    ({ date, checked, type }) => has(date) && checked === 'whole' && !lacksMistakes(type),
   )
+  const counts = sums(checked, subjectOf).map(([subject, n]) => `${subject} ${n} 份`)
+  return `- ⚠ 查过对错的作业才会有错题，这段范围里查过：${counts.join('、') || '0 份'}。没查过的 ⛔ 不能说成"全对"或"没有错"，查得少的科目 ⛔ 不能因为错题少就说学得好`
 }
 
 /** Whoever asks what to go over today means what is left of all days. */
@@ -68,9 +60,9 @@ export function wrongLines(
 ): string[] {
   const { today, days, first } = span
   const { total, open, mastered, ignored, ratio } = wrongCounts(items)
-  const unchecked = uncheckedLines(assignments, span)
+  const checked = checkedLine(assignments, span)
   const debts = debtLines(book, today)
-  if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）', ...unchecked, ...debts]
+  if (!total) return ['## 四、错题', '- 错题：0 条（这段范围里没有错题）', checked, ...debts]
   const counted = items.filter(isKept)
   const spelled = inOneSpelling()
   const dated = counted.flatMap(({ diagnosis, knowledgePoint, date }) => {
@@ -91,7 +83,7 @@ export function wrongLines(
       ignored,
       `- 其中 ${ignored} 条学生标成了「已忽略」（不用复习）：下面各行和「新增错题」都没有算它们`,
     ),
-    ...unchecked,
+    checked,
     '- 按学科分（按待复习条数从多到少）：',
     ...wrongBySubject(items, FACTS_ROWS).map(
       ({ subject, total, open, mastered }) =>

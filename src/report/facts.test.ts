@@ -99,6 +99,7 @@ test('a week of records, word for word', () => {
   expect(facts.facts).toMatchInlineSnapshot(`
     "# 事实清单（由程序统计，可直接引用，不要重新计算）
     - 统计时间：2026-03-18
+    - 谁的记录：只有当前这名学生一个人的，别的孩子的不在里面
     - 统计范围：最近 7 天（2026-03-12 起，含今天）
     - 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 3 条 / 作业 4 份 / 错题 4 条 / 操作记录 6 条
     - ⚠ 今天是 2026-03-18。问"今天"怎么样，只能用下一行和标着"今天"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。
@@ -121,10 +122,10 @@ test('a week of records, word for word', () => {
     - 最近一次作业日期：2026-03-18（距今 0 天）——⚠ 这是**全部数据里最近的一次，不等于今天**；被问"今天"时不要拿它当今天
     - 按学科分：数学 2 份、未分类 1 份
     - 其中点过「确认该作业已完成」的 1 份；没点的可能做了一部分，也可能做完了忘了点，⛔ 不要说成"没做"
-    - 都有哪些作业（日期｜科目｜标题｜完成了没有）：
-      - 2026-03-18｜数学｜作业a｜没检查过对错，还没确认完成
-      - 2026-03-16｜未分类｜作业b｜没检查过对错，还没确认完成
-      - 2026-03-16｜数学｜作业d｜没检查过对错，已确认完成
+    - 都有哪些作业（日期｜科目｜标题｜什么时候点的完成；没查过对错的会写明）：
+      - 2026-03-18｜数学｜作业a｜还没点完成｜没查过
+      - 2026-03-16｜未分类｜作业b｜还没点完成｜没查过
+      - 2026-03-16｜数学｜作业d｜已完成｜没查过
 
     ## 三、作业记录（做过哪些操作）
     - 操作：3 条，涉及 2 份作业
@@ -147,7 +148,7 @@ test('a week of records, word for word', () => {
     ## 四、错题
     - 错题：3 条（待复习 1 条 / 已掌握 1 条，掌握率 33.3%）
     - 其中 1 条学生标成了「已忽略」（不用复习）：下面各行和「新增错题」都没有算它们
-    - ⚠ 这段范围里有 3 份作业从来没有检查过对错：错没错还不知道，⛔ 不能说成"全对"或"没有错"（是哪几份，看上面的作业列表）
+    - ⚠ 查过对错的作业才会有错题，这段范围里查过：0 份。没查过的 ⛔ 不能说成"全对"或"没有错"，查得少的科目 ⛔ 不能因为错题少就说学得好
     - 按学科分（按待复习条数从多到少）：
       - 数学：共 2 条（待复习 1 / 已掌握 1）
     - 按知识点分（最多的几个；一道题可能不止一个）：
@@ -166,6 +167,7 @@ test('a week of records, word for word', () => {
 
     ## 五、做作业用时（计时来自「开始做作业」和「背诵工作台」）
     - 计时段数：2 段，涉及 2 份作业
+    - 没点计时也可能写了，这里看不出来；几点写完的，看作业列表里什么时候点的完成
     - 合计用时：90 分钟（约 1.5 小时）
     - 今天（2026-03-18）：共 1 段、30 分钟；**第一次开始 08:05**，**最后一次（还没停，此刻还在写）**
     - 今天写了哪些：数学（流水见下面"最近若干段"）
@@ -179,8 +181,9 @@ test('a week of records, word for word', () => {
       - 2026-03-16｜作业b｜未分类｜08:05-09:05｜60 分钟
 
     ## 六、按日子看
-    - 没写出来的项就是没有记录（学习操作只在没有别的记录时写），没有用时不等于没写作业；作业和错题按作业的日期算
+    - 没写出来的项就是没有记录（学习操作只在没有别的记录时写）；用时、开始和结束只算点了计时的；作业和错题按作业的日期算
     - 整段合计：
+      - 最近七天（2026-03-12 到 2026-03-18）：提问 1 条、登记的作业 3 份（数学 2、未分类 1）、新增错题 2 条（数学 2）、做作业用时 90 分钟（未分类 60、数学 30）、写作业的 2 天平均每天 45 分钟
       - 这周到今天（2026-03-16 到 2026-03-18）：提问 1 条、登记的作业 3 份（数学 2、未分类 1）、新增错题 2 条（数学 2）、做作业用时 90 分钟（未分类 60、数学 30）、写作业的 2 天平均每天 45 分钟
     - 每一天（从近到远；问到的几天上面没有合计，就把这几天逐天说出来）：
       - 2026-03-18（周三，今天）：登记的作业 1 份（数学 1）、新增错题 1 条（数学 1）、做作业用时 30 分钟（数学 30）、08:05 开始、还在写
@@ -189,12 +192,13 @@ test('a week of records, word for word', () => {
       - 2026-03-12 到 2026-03-15 每一天：没有任何记录
 
     - 以上数字都由程序统计，原样引用就行，⛔ 不要自己重新数、也不要往外推算；清单里没有的指标，就说"这份数据里看不出来"。
-    - 这份清单只列了统计范围内的数据（还没复习的错题除外）；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。"
+    - 这份清单只列了统计范围内的数据（还没复习的错题、留到这段时间写的作业除外）；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。"
   `)
 })
 
 test('nothing at all is said to be nothing', () => {
-  const { facts, total, scope } = build({}, 30)
+  const { facts, total, scope } = build({ name: '小宇' }, 30)
+  expect(facts).toContain('只有小宇一个人的')
   expect([total, scope]).toEqual([0, '最近 30 天'])
   expect(facts).toContain('- 条数：0 条\n（这段范围里没有问题记录）')
   expect(facts).toContain('- 操作：0 条（这段范围里没有记录）')
@@ -205,7 +209,7 @@ test('nothing at all is said to be nothing', () => {
 test('a day on which nothing but the time of work was recorded can be asked about', () => {
   const work = [homework('a', '2026-03-16', { companionLog: [{ startedAt: at(17), endedAt: at(17, 9) }] })]
   const { facts, total, empty } = build({ assignments: work }, 7)
-  expect([total, empty, build({ assignments: work }, 1).empty]).toEqual([0, false, true])
+  expect([total, empty]).toEqual([0, false])
   expect(facts).toContain('- 合计用时：60 分钟')
 })
 
@@ -256,10 +260,13 @@ test('a comparison, old debts and a long list of homework can be told', () => {
     60,
   )
   expect(facts).toContain(
-    '- 比较（最近 7 天 / 再往前 7 天）：提问 1 / 1 条；登记的作业 3 / 39 份；新增错题 0 / 1 条；学习操作 0 / 0 条；做作业用时 0 / 0 分钟',
+    [
+      '  - 最近七天（2026-03-12 到 2026-03-18）：提问 1 条、登记的作业 3 份（数学 3）',
+      '  - 再往前七天（2026-03-05 到 2026-03-11）：提问 1 条、登记的作业 39 份（数学 39）、新增错题 1 条（数学 1）\n',
+    ].join('\n'),
   )
   expect(facts).toContain(
-    '- 最近 40 份作业（日期｜科目｜标题｜完成了没有；更早的 2 份没有列出）：\n  - 2026-03-17｜数学｜作业0',
+    '- 最近 40 份作业（日期｜科目｜标题｜什么时候点的完成；没查过对错的会写明；更早的 2 份没有列出）：\n  - 2026-03-17｜数学｜作业0',
   )
   expect(facts).toContain(
     '欠账天数｜日期｜科目｜题号｜知识点｜错因）：\n  - 已欠 36 天｜2026-02-10｜数学｜第0题',
@@ -285,12 +292,12 @@ test('a week or a month is told whole and by subject, or not at all', () => {
   }
   const whole = /^ {2}- \S+（\S+ 到 \S+）：.*$/gm
   const week = '登记的作业 1 份（数学 1）、新增错题 3 条（数学 2、英语 1）、做作业用时 60 分钟（数学 60）'
-  expect(build(records, 14).facts.match(whole)).toEqual([
+  expect(build(records, 14).facts.match(whole)?.slice(2)).toEqual([
     '  - 这周到今天（2026-03-16 到 2026-03-18）：没有任何记录',
     `  - 上周（2026-03-09 到 2026-03-15）：提问 1 条、${week}`,
   ])
   const long = build(records, 60).facts
-  expect(long.match(whole)?.slice(2)).toEqual([
+  expect(long.match(whole)?.slice(4)).toEqual([
     '  - 上上周（2026-03-02 到 2026-03-08）：提问 1 条',
     `  - 这个月到今天（2026-03-01 到 2026-03-18）：提问 2 条、${week}`,
     '  - 上个月（2026-02-01 到 2026-02-28）：登记的作业 1 份（数学 1）',
@@ -317,7 +324,7 @@ test('a window that begins on a day far back holds the homework and the mistakes
     46,
   )
   expect(facts).toContain(
-    '- 最近 40 份（和 2026-02-01 那天的）作业（日期｜科目｜标题｜完成了没有；更早的 5 份没有列出）',
+    '- 最近 40 份（和 2026-02-01 那天的）作业（日期｜科目｜标题｜什么时候点的完成；没查过对错的会写明；更早的 5 份没有列出）',
   )
   expect(facts).toMatch(
     /- 2026-02-01｜数学｜作业49｜[^]*- 最近 40 条（和 2026-02-01 那天的）错题（[^）]*；更早的 5 条没有列出）[^]*- 2026-02-01｜数学｜第 1 题/,
@@ -344,7 +351,7 @@ test('a whole week tells how long a day of work is, and the homework that is not
   const { facts } = build({ assignments: [...work, ...many, done] }, 30)
   expect(facts).toContain('做作业用时 180 分钟（数学 180）、写作业的 2 天平均每天 90 分钟\n')
   expect(facts).toMatch(
-    /更早的 4 份没有列出[^]*- 没有列出的里面还没确认完成的（[^）]*）：\n(?: {2}- .*作业w\d.*\n){3}\n/,
+    /更早的 4 份没有列出[^]*- 没有列出的里面还没点完成的（[^）]*）：\n(?: {2}- .*作业w\d.*\n){3}\n/,
   )
 })
 
@@ -368,7 +375,7 @@ test('homework for tomorrow is no debt, and homework without a title has the hea
     assignments: [homework('a', '2026-03-17', { title: '' }), homework('b', '2026-03-19')],
     wrong: [wrong('2026-03-17', '数学'), wrong('2026-03-19', '数学')],
   })
-  expect(facts).toContain('2026-03-17｜数学｜数学｜没检查过对错，还没确认完成\n')
+  expect(facts).toContain('2026-03-17｜数学｜数学｜还没点完成｜没查过\n')
   expect(facts).toContain('- 最近一次作业日期：2026-03-17（距今 1 天）')
   expect(facts.match(/已欠 \S+ 天/g)).toEqual(['已欠 1 天', '已欠 1 天'])
 })
@@ -381,16 +388,36 @@ test('homework that nobody has looked through is never called flawless', () => {
     copyErrors: ['「歌」写成「哥」', '少了一行'],
   })
   const recited = homework('b', '2026-03-17', { type: 'recite', studyStatus: 'submitted' })
-  expect(list(checked, recited)).not.toContain('错没错还不知道')
-  expect(list(checked, recited)).toContain(
-    '作业a｜已检查，抄写错误 2 处（「歌」写成「哥」；少了一行），还没确认完成\n  - 2026-03-17｜数学｜作业b｜已确认完成\n',
-  )
-  const half = homework('c', '2026-03-17', { checked: 'partly' })
-  expect(list(checked, half, homework('d', '2026-03-18'), homework('e', '2026-03-10'))).toContain(
-    '（这段范围里没有错题）\n- ⚠ 这段范围里有 1 份作业从来没有检查过对错，1 份只检查了一部分',
-  )
-  const own = homework('f', '2026-03-17', { checked: 'whole', type: 'paper_2' })
-  expect(list(own)).toContain('有 1 份只有总评、不收错题：错没错还不知道')
+  const half = homework('c', '2026-03-17', { checked: 'partly', subject: '英语' })
+  const own = homework('d', '2026-03-17', { checked: 'whole', type: 'paper_2' })
+  const facts = list(checked, recited, half, own, homework('e', '2026-03-17'))
+  expect(facts).toContain('（这段范围里没有错题）\n- ⚠ 查过对错的作业才会有错题，这段范围里查过：数学 1 份。')
+  expect(facts.match(/(?<=作业)\w｜.*/g)).toEqual([
+    'a｜还没点完成｜抄写错误 2 处（「歌」写成「哥」；少了一行）',
+    'b｜已完成',
+    'c｜还没点完成｜只查了一部分',
+    'd｜还没点完成｜只有总评，没有错题',
+    'e｜还没点完成｜没查过',
+  ])
+})
+
+test('on a Sunday the homework of Friday is there, and tells when it was done', () => {
+  const done = { studyStatus: 'submitted' } as const
+  const tick = (assignmentId: string, time: number) => op('assign.done', time, { assignmentId })
+  const assignments = [
+    homework('old', '2026-03-11'),
+    homework('before', '2026-03-16', done),
+    homework('open', '2026-03-16'),
+    homework('late', '2026-03-16', done),
+    homework('new', '2026-03-18', done),
+  ]
+  // Ticked off, taken back and ticked off again; the newest stand first.
+  const ops = [tick('new', at(18, 8)), tick('late', at(18, 7)), tick('late', at(17)), tick('before', at(17))]
+  const told = (days: number) =>
+    build({ assignments, ops }, days).facts.match(/(?<=｜作业)\w+｜[^｜\n]*完成/g)
+  expect(told(1)).toEqual(['new｜08:05 完成', 'open｜还没点完成', 'late｜2026-03-18 07:05 完成'])
+  expect(told(7)).toHaveLength(4)
+  expect([2, 3].map((at) => build({ assignments: [assignments[at]!] }, 1).empty)).toEqual([false, true])
 })
 
 test('what could not be read is not called zero', () => {

@@ -9,13 +9,13 @@ import type { OpEntry } from '../../common/records/ledger'
 import { addDays, dayStr, isDayStr } from '../../common/time/days'
 import { titleOrHeading } from '../assignment/display'
 import { isAssignmentDone } from '../../common/assignment/done'
-import { isMarked } from '../../common/assignment/types'
+import { isMarked, lacksMistakes } from '../../common/assignment/types'
 import { daysBetween, subjectOf } from '../assignment/wrongStats'
 import { countBy, dayOf, filterOpEvents, timeOf } from '../review/operations'
 import { qaSourceLabel } from '../review/questions'
 import { asksOf } from '../review/summary'
 import { FACTS_ROWS, newestLines, short, spanOf, sums, when, type Span } from './factLines'
-import { calendarLines, calendarOf, clockText, compareLine, hoursOf, weekLines } from './factPeriods'
+import { calendarLines, calendarOf, clockText, hoursOf, weekLines } from './factPeriods'
 import { isKept, wrongLines, type ReportWrongItem } from './factWrong'
 import { companionSegments, scopeText, type CompanionSegment } from './segments'
 
@@ -26,6 +26,8 @@ const FACTS_OPS_FOLD_AT = 40
 const FACTS_MISCOPIED = 20
 
 export interface ReportRecords {
+  /** The pupil's, where he has one: two may share a computer. */
+  name?: string
   entries: readonly QaEntry[]
   assignments: readonly AssignmentWork[]
   wrong: readonly ReportWrongItem[]
@@ -93,6 +95,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     ['学习操作', '条', operations.filter(isOwn).map(atTime), true],
     ['做作业用时', '分钟', segments.map((one) => ({ ...one, subject: subjectOf(one) }))],
   ])
+  const homework = homeworkOf(assignments, ops, span)
   const byDays = calendarLines(span, calendar, segments)
 
   const earliest =
@@ -107,6 +110,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
   const lines = [
     '# 事实清单（由程序统计，可直接引用，不要重新计算）',
     `- 统计时间：${today}`,
+    `- 谁的记录：只有${short(options.name) || '当前这名学生'}一个人的，别的孩子的不在里面`,
     days ? `- 统计范围：最近 ${days} 天（${first} 起，含今天）` : '- 统计范围：**全部**（不限时间）',
     `- 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 ${entries.length} 条 / 作业 ${assignments.length} 份 / 错题 ${wrong.length} 条 / 操作记录 ${ops.length + views.length} 条`,
     ...when(
@@ -115,7 +119,6 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     ),
     `- ⚠ 今天是 ${today}。问"今天"怎么样，只能用下一行和标着"今天"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。`,
     `- 今天（${today}）的记录：提问 ${entries.filter(isToday).length} 条 / 学习操作 ${ownToday} 条${notOwn && `（另有${notOwn}，不算学习动作）`} / 计时 ${segmentsToday.length} 段共 ${minutesOf(segmentsToday)} 分钟`,
-    ...when(!days || days >= 14, compareLine(today, calendar)),
     // Everything is new to who began two weeks ago.
     ...when(
       earliest > addDays(today, -60) && (!days || (days >= 14 && earliest > first)),
@@ -124,7 +127,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     '',
     ...questionLines(questions, assignments, span),
     '',
-    ...homeworkLines(assignments, span),
+    ...homeworkLines(assignments, homework, span),
     '',
     ...operationLines(operations, assignments, viewed),
     '',
@@ -134,11 +137,11 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     '',
     ...when(byDays.length, ...byDays, ''),
     '- 以上数字都由程序统计，原样引用就行，⛔ 不要自己重新数、也不要往外推算；清单里没有的指标，就说"这份数据里看不出来"。',
-    '- 这份清单只列了统计范围内的数据（还没复习的错题除外）；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。',
+    '- 这份清单只列了统计范围内的数据（还没复习的错题、留到这段时间写的作业除外）；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。',
   ]
   const total = questions.length + wrongItems.length + operations.length
   // What could not be read may be anything.
-  const known = total + segments.length + unread.length + assignments.filter(({ date }) => has(date)).length
+  const known = total + segments.length + unread.length + homework.rows.length + homework.left.length
   return { facts: lines.join('\n'), scope: scopeText(days), total, empty: known === 0 }
 }
 
@@ -179,27 +182,46 @@ function questionLines(
   ]
 }
 
-const CHECKED = { whole: '已检查', partly: '只检查了一部分' }
-
 /** Which words went wrong is what people ask about a dictation. */
 function copyErrorWords({ copyErrors = [] }: AssignmentWork): string {
   const told = copyErrors.slice(0, FACTS_MISCOPIED).map((error) => short(error, 30))
   return told.length ? `抄写错误 ${copyErrors.length} 处（${told.join('；')}）` : ''
 }
 
-const stateWords = (one: AssignmentWork): string =>
-  [
-    one.checked ? CHECKED[one.checked] : isMarked(one.type) ? '没检查过对错' : '',
-    copyErrorWords(one),
-    isAssignmentDone(one) ? '已确认完成' : '还没确认完成',
-  ]
-    .filter(Boolean)
-    .join('，')
+const checkedWords = ({ type, checked }: AssignmentWork): string => {
+  if (!isMarked(type)) return ''
+  if (checked === 'whole') return lacksMistakes(type) ? '只有总评，没有错题' : ''
+  return checked ? '只查了一部分' : '没查过'
+}
 
-function homeworkLines(assignments: readonly AssignmentWork[], span: Span): string[] {
+function homeworkOf(assignments: readonly AssignmentWork[], ops: readonly OpEntry[], span: Span) {
   const { today, first, has } = span
+  const done = ops.filter(({ action }) => action === 'assign.done').toSorted((a, b) => a.at - b.at)
+  const doneAt = new Map(done.map(({ assignmentId = '', at }) => [assignmentId, timeOf(at)]))
+  const wasDone = (one: AssignmentWork) => isAssignmentDone(one) && dayOf(doneAt.get(one.id) ?? 0) < first
+  return {
+    rows: assignments.filter(({ date }) => has(date)),
+    /** Registered before the window and still to be done in it, as the work of a Friday on Sunday. */
+    left: assignments.filter((one) => one.date > addDays(today, -7) && one.date < first && !wasDone(one)),
+    doneAt,
+  }
+}
+
+/** With the day, unless it is the one of the homework. */
+function doneWords(one: AssignmentWork, at = 0): string {
+  if (!isAssignmentDone(one)) return '还没点完成'
+  const day = dayOf(at)
+  return at ? `${day === one.date ? '' : `${day} `}${clockText(at)} 完成` : '已完成'
+}
+
+function homeworkLines(
+  assignments: readonly AssignmentWork[],
+  { rows, left, doneAt }: ReturnType<typeof homeworkOf>,
+  span: Span,
+): string[] {
+  const { today, first } = span
   const all = assignments.length
-  const rows = assignments.filter(({ date }) => has(date))
+  const listed = [...rows, ...left]
   const dates = assignments.map(({ date }) => date).filter(isDayStr)
   // Homework may be registered for a day to come.
   const latest = dates.reduce((day, date) => (date > day && date <= today ? date : day), '')
@@ -207,7 +229,11 @@ function homeworkLines(assignments: readonly AssignmentWork[], span: Span): stri
     '## 二、作业',
     ...(first
       ? [
-          `- 这段范围内的作业：${dates.filter(has).length} 份（按作业登记的日期算）`,
+          `- 这段范围内的作业：${rows.length} 份（按作业登记的日期算）`,
+          ...when(
+            left.length,
+            `- 另有 ${left.length} 份更早登记、留到这段时间写的，也列在下面（问今天的作业写完没有，要算上）`,
+          ),
           `- 全部数据里的作业：${all} 份（含范围外，只是规模参考，⛔ 不要当成"这段时间做了这么多"）`,
         ]
       : [`- 作业总数：${all} 份`]),
@@ -217,16 +243,22 @@ function homeworkLines(assignments: readonly AssignmentWork[], span: Span): stri
     ),
     ...when(rows.length, `- 按学科分：${counts(rows.map(subjectOf), '份')}`),
     ...when(
-      rows.length,
-      `- 其中点过「${BUTTONS.done}」的 ${rows.filter(isAssignmentDone).length} 份；没点的可能做了一部分，也可能做完了忘了点，⛔ 不要说成"没做"`,
+      listed.length,
+      `- 其中点过「${BUTTONS.done}」的 ${listed.filter(isAssignmentDone).length} 份；没点的可能做了一部分，也可能做完了忘了点，⛔ 不要说成"没做"`,
     ),
     ...newestLines(
-      rows,
+      listed,
       span,
-      ['份', '作业', '日期｜科目｜标题｜完成了没有'],
+      ['份', '作业', '日期｜科目｜标题｜什么时候点的完成；没查过对错的会写明'],
       (one) =>
-        `${one.date || '（日期未记）'}｜${subjectOf(one)}｜${short(titleOrHeading(one), 40)}｜${stateWords(one)}`,
-      ['还没确认完成', (one) => !isAssignmentDone(one)],
+        [
+          one.date || '（日期未记）',
+          subjectOf(one),
+          short(titleOrHeading(one), 40),
+          doneWords(one, doneAt.get(one.id)),
+          ...[checkedWords(one), copyErrorWords(one)].filter(Boolean),
+        ].join('｜'),
+      ['还没点完成', (one) => !isAssignmentDone(one)],
     ),
   ]
 }
@@ -308,6 +340,7 @@ function workLines(
   return [
     head,
     `- 计时段数：${segments.length} 段，涉及 ${new Set(segments.map(({ assignmentId }) => assignmentId)).size} 份作业`,
+    '- 没点计时也可能写了，这里看不出来；几点写完的，看作业列表里什么时候点的完成',
     `- 合计用时：${minutes} 分钟（约 ${(minutes / 60).toFixed(1)} 小时）`,
     ...todayLines(ofToday, today),
     ...when(
@@ -329,8 +362,7 @@ function workLines(
 }
 
 function todayLines(segments: readonly CompanionSegment[], today: string): string[] {
-  if (!segments.length)
-    return [`- 今天（${today}）：没有计时记录（没有计时也可能写了，⛔ 不要说"还没开始写作业"）`]
+  if (!segments.length) return [`- 今天（${today}）：没有计时记录`]
   const { from, to } = hoursOf(segments)
   const end = to ? `结束 ${to}` : '（还没停，此刻还在写）'
   const subjects = [...new Set(segments.map(subjectOf))].join(' / ')

@@ -8,6 +8,7 @@ import { bySubjectsNow, currentDictionary } from '../assignment/dictionary'
 import { bridge } from '../bridge'
 import { companionRecords } from '../companion/records'
 import { keepReading } from '../window/keepReading'
+import { currentSettings } from '../window/settings'
 import { refreshWrongItems, useWrongBook } from '../wrongbook/items'
 import { buildReportFacts, type ReportFacts } from './facts'
 
@@ -68,6 +69,7 @@ export function countFacts(
   const work = assignments.map((assignment) => ({ ...assignment, ...own[assignment.id] }))
   const { subjects } = currentDictionary()
   return buildReportFacts({
+    name: currentSettings()?.nickname,
     entries,
     assignments: bySubjectsNow(work, subjects),
     wrong: bySubjectsNow(wrong, subjects),
