@@ -222,6 +222,7 @@ function homeworkLines(
   const { today, first } = span
   const all = assignments.length
   const listed = [...rows, ...left]
+  const open = listed.filter((one) => !isAssignmentDone(one)).length
   const dates = assignments.map(({ date }) => date).filter(isDayStr)
   // Homework may be registered for a day to come.
   const latest = dates.reduce((day, date) => (date > day && date <= today ? date : day), '')
@@ -244,8 +245,9 @@ function homeworkLines(
     ...when(rows.length, `- 按学科分：${counts(rows.map(subjectOf), '份')}`),
     ...when(
       listed.length,
-      `- 其中点过「${BUTTONS.done}」的 ${listed.filter(isAssignmentDone).length} 份；没点的可能做了一部分，也可能做完了忘了点，⛔ 不要说成"没做"`,
+      `- 其中点过「${BUTTONS.done}」的 ${listed.length - open} 份，没点的 ${open} 份`,
     ),
+    ...when(open, '- 没点的可能做了一部分，也可能做完了忘了点，⛔ 不要说成"没做"'),
     ...newestLines(
       listed,
       span,
