@@ -159,7 +159,7 @@ export function ReportRoom() {
   )
 }
 
-/** How far back a question reaches that is asked now, and on how much its answer stands. */
+/** How far back the last question reached, and on how much its answer stands. */
 function Scope({ days }: { days: number }) {
   const records = useReportRecords()
   const wrong = useWrongBook(({ items }) => items)

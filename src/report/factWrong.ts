@@ -28,10 +28,11 @@ const causeOf = ({ diagnosis, reason }: ReportWrongItem): string =>
 
 /** Homework that nobody has looked through would pass for flawless, and its subject for the best one. */
 function checkedLine(assignments: readonly AssignmentWork[], { has }: Span): string {
-  const checked = assignments.filter(
-    ({ date, checked, type }) => has(date) && checked === 'whole' && !lacksMistakes(type),
-  )
-  const counts = sums(checked, subjectOf).map(([subject, n]) => `${subject} ${n} 份`)
+  const counts = sums(
+    assignments.filter(({ date }) => has(date)),
+    subjectOf,
+    ({ checked, type }) => Number(checked === 'whole' && !lacksMistakes(type)),
+  ).map(([subject, n]) => `${subject} ${n} 份`)
   return `- ⚠ 查过对错的作业才会有错题，这段范围里查过：${counts.join('、') || '0 份'}。没查过的 ⛔ 不能说成"全对"或"没有错"，查得少的科目 ⛔ 不能因为错题少就说学得好`
 }
 

@@ -149,7 +149,7 @@ test('a week of records, word for word', () => {
     ## 四、错题
     - 错题：3 条（待复习 1 条 / 已掌握 1 条，掌握率 33.3%）
     - 其中 1 条学生标成了「已忽略」（不用复习）：下面各行和「新增错题」都没有算它们
-    - ⚠ 查过对错的作业才会有错题，这段范围里查过：0 份。没查过的 ⛔ 不能说成"全对"或"没有错"，查得少的科目 ⛔ 不能因为错题少就说学得好
+    - ⚠ 查过对错的作业才会有错题，这段范围里查过：数学 0 份、未分类 0 份。没查过的 ⛔ 不能说成"全对"或"没有错"，查得少的科目 ⛔ 不能因为错题少就说学得好
     - 按学科分（按待复习条数从多到少）：
       - 数学：共 2 条（待复习 1 / 已掌握 1）
     - 按知识点分（最多的几个；一道题可能不止一个）：
@@ -392,7 +392,9 @@ test('homework that nobody has looked through is never called flawless', () => {
   const half = homework('c', '2026-03-17', { checked: 'partly', subject: '英语' })
   const own = homework('d', '2026-03-17', { checked: 'whole', type: 'paper_2' })
   const facts = list(checked, recited, half, own, homework('e', '2026-03-17'))
-  expect(facts).toContain('（这段范围里没有错题）\n- ⚠ 查过对错的作业才会有错题，这段范围里查过：数学 1 份。')
+  expect(facts).toContain(
+    '（这段范围里没有错题）\n- ⚠ 查过对错的作业才会有错题，这段范围里查过：数学 1 份、英语 0 份。',
+  )
   expect(facts.match(/(?<=作业)\w｜.*/g)).toEqual([
     'a｜还没点完成｜抄写错误 2 处（「歌」写成「哥」；少了一行）',
     'b｜已完成',

@@ -243,10 +243,7 @@ function homeworkLines(
       `- 最近一次作业日期：${latest}（距今 ${daysBetween(latest, today)} 天）——⚠ 这是**全部数据里最近的一次，不等于今天**；被问"今天"时不要拿它当今天`,
     ),
     ...when(rows.length, `- 按学科分：${counts(rows.map(subjectOf), '份')}`),
-    ...when(
-      listed.length,
-      `- 其中点过「${BUTTONS.done}」的 ${listed.length - open} 份，没点的 ${open} 份`,
-    ),
+    ...when(listed.length, `- 其中点过「${BUTTONS.done}」的 ${listed.length - open} 份，没点的 ${open} 份`),
     ...when(open, '- 没点的可能做了一部分，也可能做完了忘了点，⛔ 不要说成"没做"'),
     ...newestLines(
       listed,
