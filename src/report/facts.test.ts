@@ -99,7 +99,7 @@ test('a week of records, word for word', () => {
   expect(facts.facts).toMatchInlineSnapshot(`
     "# 事实清单（由程序统计，可直接引用，不要重新计算）
     - 统计时间：2026-03-18
-    - 谁的记录：只有当前这名学生一个人的，别的孩子的不在里面
+    - 谁的记录：当前这名学生一个人的；问话里叫别的名字，就先说清这是谁的记录
     - 统计范围：最近 7 天（2026-03-12 起，含今天）
     - 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 3 条 / 作业 4 份 / 错题 4 条 / 操作记录 6 条
     - ⚠ 今天是 2026-03-18。问"今天"怎么样，只能用下一行和标着"今天"的那几行来回答；没有记录就说"今天还没有记录"，⛔ 绝不能拿最近一次作业的日期、或者别的日子的记录当成今天的。
@@ -199,7 +199,7 @@ test('a week of records, word for word', () => {
 
 test('nothing at all is said to be nothing', () => {
   const { facts, total, scope } = build({ name: '小宇' }, 30)
-  expect(facts).toContain('只有小宇一个人的')
+  expect(facts).toContain('谁的记录：小宇一个人的')
   expect([total, scope]).toEqual([0, '最近 30 天'])
   expect(facts).toContain('- 条数：0 条\n（这段范围里没有问题记录）')
   expect(facts).toContain('- 操作：0 条（这段范围里没有记录）')
