@@ -70,6 +70,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
   const { now = '', nowMs = Date.now(), unread = [] } = options
   const span = spanOf(isDayStr(now) ? now : dayStr(nowMs), Math.max(0, options.days ?? 0), options.until)
   const { today, days, first, has } = span
+  const name = short(options.name)
   const entries = asksOf(listOf(options.entries))
   const assignments = listOf(options.assignments)
   const wrong = listOf(options.wrong)
@@ -110,7 +111,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
   const lines = [
     '# 事实清单（由程序统计，可直接引用，不要重新计算）',
     `- 统计时间：${today}`,
-    `- 谁的记录：${short(options.name) || '当前这名学生'}一个人的；问话里叫别的名字，就先说清这是谁的记录`,
+    ...when(name, `- 谁的记录：${name}一个人的；问话里叫别的名字，就先说清这是谁的记录`),
     days ? `- 统计范围：最近 ${days} 天（${first} 起，含今天）` : '- 统计范围：**全部**（不限时间）',
     `- 可选数据规模（窗口外也有数据，只是**没有列进来**）：提问 ${entries.length} 条 / 作业 ${assignments.length} 份 / 错题 ${wrong.length} 条 / 操作记录 ${ops.length + views.length} 条`,
     ...when(
