@@ -55,14 +55,17 @@ function isItem(text: string, last: Last): boolean {
 const NEAR = 1000
 const INSIDE = '(?:[^()（）]|[(（][^()（）]*[)）])*'
 const TO_BRACKET = new RegExp(`^${INSIDE}(?=[)）])`)
-/** Answers in brackets, with the printed sentence right behind them. */
-const IN_BRACKETS = new RegExp(`^(?: ?[(（]${INSIDE}[)）])+(?=[\\p{Script=Han}，。；、,;.．)）])`, 'u')
+/** Answers in brackets, ticks, and gets in ‹gets (get) up›, with the printed sentence right behind them. */
+const AMID = new RegExp(
+  `^(?:(?:\\s?(?:[(（]${INSIDE}[)）]|[√✓✔×✗✘]))+(?=[\\p{Script=Han}，。；、,;.．)）[]| [a-z])|[a-zA-Z' ]+(?=[(（][a-z ]+[)）]))`,
+  'u',
+)
 
 const GAP = /\s+\|(?=\s|$)|_{2,}|[；;]?\s+|[；;]/g
 
 /** How long an answer is: it ends with the bracket around it, before the next printed item, or with the line. */
 function lengthOfAnswer(rest: string, before: string, last: Last): number {
-  const ends = (/[(（][^()（）]*$/.test(before) && TO_BRACKET.exec(rest)) || IN_BRACKETS.exec(rest)
+  const ends = (/[(（][^()（）]*$/.test(before) && TO_BRACKET.exec(rest)) || AMID.exec(rest)
   if (ends) return ends[0].length
   const text = withFilledBrackets(rest.slice(0, NEAR))
   for (const { 0: gap, index } of text.matchAll(GAP)) {
