@@ -6,6 +6,8 @@ export interface ReciteAiEditRequest {
   history: HistoryTurn[]
   /** Longer versions of the text, from before something was taken out of it. */
   earlier?: string[]
+  /** The text is homework that isn't registered yet. */
+  registers?: boolean
 }
 
 export interface ReciteAiEditReply {

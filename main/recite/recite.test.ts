@@ -21,7 +21,12 @@ const cores = (paragraphs: unknown) => page.ask('recite:cores', paragraphs)
 const edit = (text: string, instruction: string, history: object[] = []) =>
   page.ask('recite:aiEdit', { text, instruction, history })
 const input = () =>
-  JSON.parse(bed.chat.asks.at(-1)!.user) as { paragraphs: string[]; text: string; history: object[] }
+  JSON.parse(bed.chat.asks.at(-1)!.user) as {
+    paragraphs: string[]
+    text: string
+    history: object[]
+    note: string
+  }
 
 test('core words come back in the order of the paragraphs that are not blank', async () => {
   bed.chat.when(/./, SAMPLE_REPLIES['recite.cores']!)
@@ -110,7 +115,16 @@ test('what was taken out goes along, so that it can come back as it was', async 
     note: expect.stringContaining('加回来') as string,
   })
   await edit('上', '去掉标题')
-  expect(input()).toEqual({ text: '上', instruction: '去掉标题', history: [] })
+  expect(input()).not.toHaveProperty('earlier')
+  expect(input().note).not.toContain('加回来')
+})
+
+test('the model learns that it sees no schoolbook, and what is still to be submitted', async () => {
+  await edit('', '背 Unit 3 单词')
+  expect(input().note).toContain('你看不到学生的课本')
+  expect(input().note).not.toContain('提交登记')
+  await page.ask('recite:aiEdit', { text: '抄写生字', instruction: '数学口算', history: [], registers: true })
+  expect(input().note).toContain('请他先提交这一份')
 })
 
 test('what was said is never lost', async () => {

@@ -43,8 +43,18 @@ export async function reciteCores(list: string[]): Promise<string[][]> {
   }
 }
 
-const EARLIER_NOTE =
-  'earlier 是这份稿子改短以前的样子。学生要把删掉的内容加回来、恢复成原来那样时，从 earlier 里一字不差地取，绝不凭记忆写；别的时候不用管它。'
+/** What the model can't see, and what follows from it. */
+const notesFor = (registers: boolean) => `下面几条优先于别的规则：
+- 你看不到学生的课本、练习册和老师发的材料。他说的是那上面的内容，却没说是哪一篇、哪本教材的（「抄写第三课生字」「背 Unit 3 单词」「背课文第二段」），text 里也没有，就绝不编：text ${registers ? '只写他说的这份作业' : '原样返回'}，reply 请他拍下那一页，或者说出篇名。
+- 他要再加一首、一段或一条时，旧的全部留着，新的接在后面。${registers ? ONE_AT_A_TIME : ''}`
+
+const ONE_AT_A_TIME = `
+- 他在登记作业，text 是还没提交的这一份，提交要他自己点「提交登记」。一次登记一份，同一科同一类的算一份，例如两首古诗、练习册的两页。
+- text 里已有一份，他只是接着说起别的科目或别的种类的作业（没说「不对」「换成」「放一起」）：text 原样返回，reply 请他先提交这一份，再登记那一份。
+- text 空着，他一句话说了好几份：text 只写第一份，reply 说清写了哪一份，请他提交以后再登记下一份。`
+
+const EARLIER_NOTE = `
+- earlier 是这份稿子改短以前的样子。学生要把删掉的内容加回来、恢复成原来那样时，从 earlier 里一字不差地取，绝不凭记忆写；别的时候不用管它。`
 
 /** Changes the draft by one spoken instruction; whatever fails, the pupil's words come back. */
 export async function reciteAiEdit(request: ReciteAiEditRequest): Promise<ReciteAiEditReply> {
@@ -72,7 +82,8 @@ export async function reciteAiEdit(request: ReciteAiEditRequest): Promise<Recite
           role: role === 'assistant' ? 'assistant' : 'user',
           text: String(text ?? '').slice(0, 400),
         })),
-        ...(earlier.length > 0 && { earlier, note: EARLIER_NOTE }),
+        ...(earlier.length > 0 && { earlier }),
+        note: notesFor(request.registers === true) + (earlier.length > 0 ? EARLIER_NOTE : ''),
       }),
       maxTokens: 12_000,
       json: true,

@@ -7,9 +7,9 @@ import { normalizeAssignmentType, subjectOfWork } from '../analysis/names'
 import { logLine } from '../base/log'
 import { requireChatKey } from '../services/chatKey'
 
-/** The text may say 练习册第25页 where he has said 数学练习册第二十五页. */
+/** The text may say 练习册第25页 where he has said 数学练习册第二十五页, and a homework that he was to register later. */
 const SAID_NOTE =
-  '上面是按学生说的话整理好的作业。它没写明的科目和类型，从他的原话里看；前后说法不同时，以后说的为准。原话：'
+  '上面是按学生说的话整理好的作业，只登记这些；他说过、上面却没有的，是另一份作业，不算在内。上面没写明的科目和类型，从他的原话里看；前后说法不同时，以后说的为准。原话：'
 
 /**
  * Turns homework that was said, typed or pasted into the fields of the registration form, which the pupil then checks.

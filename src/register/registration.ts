@@ -44,6 +44,7 @@ export class Registration {
       this.nameWritten()
     },
     unchanged: '作业内容没动。',
+    registers: true,
   })
 
   /** The text that was written for the pupil, and his words. */

@@ -14,6 +14,8 @@ interface EditedText {
   write: (text: string, instruction: string) => void
   /** Ends the sentence that tells of a failure. */
   unchanged: string
+  /** It is homework that isn't registered yet. */
+  registers?: boolean
 }
 
 type Turn = { role: 'user' | 'assistant'; text: string }
@@ -135,6 +137,7 @@ export class SpokenEditing {
         instruction,
         history: this.#history.slice(-HISTORY_SENT),
         earlier: longerVersions(this.#versions, text),
+        registers: this.edited.registers,
       })
       if (talk !== this.#talk) return undefined
       this.#versions = [...this.#versions, text].slice(-VERSIONS_KEPT)
