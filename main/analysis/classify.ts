@@ -26,6 +26,9 @@ const LIMIT_MS = 6 * 60_000
 /** For all second looks. They begin in the first half of the time only, since what is sorted mustn't be lost to them. */
 const SECOND_LOOKS_MS = 90_000
 
+const ONE_NOTE =
+  '\n\n学生把这些照片登记成一份作业：assignments 只写一条；里面有好几份作业的，title 点到每一份。'
+
 interface SortingOptions {
   /** The photos are one homework, whose name alone is wanted: they become one group, and no doubt is worth a request. */
   isOne?: boolean
@@ -52,7 +55,7 @@ export async function sortPhotos(
   { isOne, onSorted }: SortingOptions = {},
 ): Promise<ClassifiedGroup[]> {
   const begun = performance.now()
-  const look = lookingAt(settings, images)
+  const look = lookingAt(settings, images, isOne)
   const named = namedAsIn(settings)
   const batches = planBatches([...images.keys()])
   logLine('analysis', `分类开始 共${images.length}张 → ${batches.length}批（单批≤${MAX_IMAGES_PER_CALL}）`)
@@ -73,7 +76,7 @@ export async function sortPhotos(
 type Look = ReturnType<typeof lookingAt>
 
 /** Has up to three photos, named by their places, sorted together. */
-function lookingAt(settings: AppSettings, images: readonly string[]) {
+function lookingAt(settings: AppSettings, images: readonly string[], isOne = false) {
   const client = createLLMClient(settings, '照片分类')
   return async (asked: readonly number[], signal: AbortSignal, hasOthers: boolean) => {
     const read = await Promise.all(asked.map((place) => readPhotoForModel(images[place]!, SORTING_SIDE)))
@@ -84,7 +87,7 @@ function lookingAt(settings: AppSettings, images: readonly string[]) {
       logLine('analysis', `分类跳过 ${asked.length - places.length} 张打不开的照片`)
     if (places.length === 0) return { groups: [], missing: [], parseOk: true }
     const ask = () =>
-      client.chatWithImages(resolvePrompt('assignment.classify'), photos, {
+      client.chatWithImages(resolvePrompt('assignment.classify') + (isOne ? ONE_NOTE : ''), photos, {
         model: transcribeModel(settings),
         maxTokens: 2000,
         ...transcribeThinkingParam(settings),
