@@ -21,7 +21,10 @@ test.each([
     'She ____（[学生手写] gets）(get) up at [学生手写]（six）[批改] ✓ every day.',
     'She ____·(get) up at · every day.',
   ],
-  ['She usually ____[学生手写] gets（get） up at six.', 'She usually ____·（get） up at six.'],
+  [
+    '1. She ____[学生手写]（gets）(get) up. 2. He ____[学生手写] does not like（not like） it.',
+    '1. She ____·(get) up. 2. He ____·（not like） it.',
+  ],
   ['3+__[学生手写] 5__=8；（2）7-2 [学生手写] =5；（3）1+2', '3+__·__=8；（2）7-2 ·；（3）1+2'],
   ['3. 写两条。\n[学生手写]\n1. 供给呼吸\n2. 支持燃烧\n7. 下一题', '3. 写两条。\n·\n·\n·\n7. 下一题'],
   [

@@ -55,9 +55,11 @@ function isItem(text: string, last: Last): boolean {
 const NEAR = 1000
 const INSIDE = '(?:[^()（）]|[(（][^()（）]*[)）])*'
 const TO_BRACKET = new RegExp(`^${INSIDE}(?=[)）])`)
-/** Answers in brackets, ticks, and gets in ‹gets (get) up›, with the printed sentence right behind them. */
+/** The printed word whose form is asked for: ____ (get) up. */
+const GIVEN = '\\s?[(（][a-zA-Z ]{2,}[)）]'
+/** Answers in brackets, ticks, and words before a given one, with the printed sentence right behind them. */
 const AMID = new RegExp(
-  `^(?:(?:\\s?(?:[(（]${INSIDE}[)）]|[√✓✔×✗✘]))+(?=[\\p{Script=Han}，。；、,;.．)）[]| [a-z])|[a-zA-Z' ]+(?=[(（][a-z ]+[)）]))`,
+  `^(?:\\s?(?:[(（]${INSIDE}[)）]|[√✓✔×✗✘]|[a-zA-Z' ]+(?=${GIVEN})))+?(?=[\\p{Script=Han}，。；、,;.．)）[]| [a-z]|${GIVEN})`,
   'u',
 )
 
