@@ -45,7 +45,7 @@ export async function reciteCores(list: string[]): Promise<string[][]> {
 
 /** What the model can't see, and what follows from it. */
 const notesFor = (registers: boolean) => `下面几条优先于别的规则：
-- 你看不到学生的课本、练习册和老师发的材料。他说的是那上面的内容，却没说是哪一篇、哪本教材的（「抄写第三课生字」「背 Unit 3 单词」「背课文第二段」），text 里也没有，就绝不编：text ${registers ? '只写他说的这份作业' : '原样返回'}，reply 请他拍下那一页，或者说出篇名。
+- 你看不到学生的课本、练习册和老师发的材料。那上面的生字、单词和题，还有没说清是哪一篇的课文（「抄写第三课生字」「背 Unit 3 单词」「背课文第二段」），他没念出来、text 里也没有，就绝不编：text ${registers ? '只写他说的这份作业' : '原样返回'}，reply 请他拍下那一页；是课文的，说出篇名也行。
 - 他要再加一首、一段或一条时，旧的全部留着，新的接在后面。${registers ? ONE_AT_A_TIME : ''}`
 
 const ONE_AT_A_TIME = `
