@@ -1,5 +1,3 @@
-import type { HistoryTurn } from './conversation'
-
 export interface QuizTurnRequest {
   phase: string
   answer?: string
@@ -10,13 +8,15 @@ export interface QuizTurnRequest {
   subject?: string
   title?: string
   content?: string
-  history?: HistoryTurn[]
   assignmentId?: string
   block?: string
 }
 
 export interface QuizTurnReply {
   text: string
-  /** `again`: that was no answer, and the question is to be put once more. */
+  /**
+   * `again`: that was no answer, and the question is to be put once more. A judgement without a mark puts it aside for
+   * what the child has said instead.
+   */
   mark: 'pass' | 'miss' | 'right' | 'wrong' | 'again' | ''
 }

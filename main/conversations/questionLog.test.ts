@@ -188,3 +188,11 @@ test.each(['{"v":2,"entries":[{"id":"a"', '{"v":2}'])(
     expect(fs.readFileSync(path.join(dir, 'quiz', aside), 'utf8')).toBe(content)
   },
 )
+
+test('what a tutor has answered with help is on no list that parents read', async () => {
+  const help = '说出来是对的，现在就去找一个信得过的大人。'
+  const texts = ['第3题怎么做', '先看题目。', '他们打我', help, '好的，谢谢', '不客气。']
+  const messages = texts.map((text, at) => ({ id: `m${at}`, role: at % 2 ? 'ai' : 'user', text, at: at + 1 }))
+  put('chat/session.json', { updatedAt: 50, messages })
+  expect((await buildQaLog()).map(({ text }) => text)).toEqual(['第3题怎么做', '好的，谢谢'])
+})

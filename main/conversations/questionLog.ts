@@ -2,6 +2,7 @@ import { homeworkOf } from '../../common/assignment/homeworkOf'
 import { ownWords } from '../../common/assignment/reflection'
 import { NOT_ACCEPTED } from '../../common/names'
 import { PHOTO_ONLY, type ChatMessage, type QaEntry } from '../../common/records/conversation'
+import { isCare } from '../../common/replies/care'
 import { whileUnchanged } from '../base/unchanged'
 import { listAllKbSessions } from './boardSessions'
 import { conversationPath, listConversationDates } from './days'
@@ -79,6 +80,8 @@ function questionsOf(dialogue: Dialogue | null): Question[] {
     const key = message.id ? `i:${message.id}` : `t:${at}:${text}:${withImage ? 'img' : ''}`
     const answers = isWaitingForAnswer(messages[i - 1], message.at)
     const reply = messages[i + 1]
+    // Parents read this list, and somebody at home may be what he needs help against.
+    if (reply?.role === 'ai' && isCare(String(reply.text))) return []
     const refused = !!reply?.interrupted && String(reply.text).includes(NOT_ACCEPTED)
     const more = { ...(answers && { answers }), ...(refused && { refused }) }
     return [{ key, id: message.id, text, at, withImage, ...more }]

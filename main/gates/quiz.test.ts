@@ -72,6 +72,15 @@ test('whoever wants the question again has answered nothing that is kept', async
   )
 })
 
+test('what makes a teacher put the work aside is answered at once, and kept nowhere', async () => {
+  const care = '你愿意说出来，这是对的。现在就去找一个信得过的大人，有危险就打 110。'
+  bed.chat.when('打我', care)
+  for (const phase of ['judge', 'recite', 'wrap'])
+    expect(await turn({ phase, answer: '他们打我', assignmentId: 'a1' })).toEqual({ text: care, mark: '' })
+  expect(bed.chat.asks).toHaveLength(3)
+  expect(fs.existsSync(log())).toBe(false)
+})
+
 test('a judgement that contradicts itself is asked for again, once', async () => {
   const replies = ['[错] 回答正确。', '[对] 就是 apple。']
   bed.chat.when('苹果', () => replies.shift()!)
@@ -108,18 +117,16 @@ test('a comment on a recitation may tell of words that were not heard well', asy
   expect(bed.chat.asks).toHaveLength(1)
 })
 
-test('each phase sends its prompt, the material, the last exchanges and the pupil’s words', async () => {
-  const history = Array.from({ length: 9 }, (_, i) => ({ role: i % 2 ? 'ai' : 'user', text: `第${i}句` }))
+test('each phase sends its prompt, the material with what can’t be seen in it, and the pupil’s words', async () => {
   const request = { phase: 'judge', answer: ' 苹果 ', question: 'apple？', title: '单词', content: '\n词表 ' }
   bed.chat.when('apple', '[对] 没错。')
-  expect(await turn({ ...request, history })).toEqual({ text: '没错。', mark: 'right' })
+  expect(await turn(request)).toEqual({ text: '没错。', mark: 'right' })
   const { messages } = bed.chat.asks[0]!
-  expect(messages.slice(0, 2).map(({ content }) => content)).toEqual([
+  expect(messages.map(({ content }) => content)).toEqual([
     resolvePrompt('quiz.judge'),
-    '作业：单词\n作业内容原文：\n词表',
+    expect.stringMatching(/^作业：单词\n作业内容原文：\n词表\n\n【说明】.*语音识别/s),
+    '题面：apple？\n学生的回答：苹果',
   ])
-  expect(messages.slice(2, -1).map(({ content }) => content)).toEqual(history.slice(1).map((t) => t.text))
-  expect(messages.at(-1)!.content).toBe('题面：apple？\n学生的回答：苹果')
   expect(bed.usage).toMatchObject([{ capability: '完成测验' }])
 })
 

@@ -1,4 +1,5 @@
 import { PHOTO_ONLY } from '../../common/records/conversation'
+import { UNTOLD } from '../../common/parent/untold'
 import { withoutWrapping } from '../../common/replies/wrapping'
 import type { PromptId } from '../prompts/catalog'
 import { askInBackground } from '../analysis/backgroundAsk'
@@ -15,6 +16,9 @@ const oneLine = (value: unknown) =>
 const shortened = (text: string) => (text.length > MAX_ENTRY ? `${text.slice(0, MAX_ENTRY)}…` : text)
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
+/** Stands beside the words, so that it also holds for a prompt that a family has stored. */
+const NOTE = `${UNTOLD}除了这些没有别的，就只写「无」。这里写的优先于别的要求。`
+
 /** What the pupil's questions about an assignment were mainly about, in one phrase. */
 export function summarizeAsks(asked: unknown): Promise<string> {
   const questions = listOf(asked)
@@ -23,7 +27,7 @@ export function summarizeAsks(asked: unknown): Promise<string> {
     .filter((text) => text && text !== PHOTO_ONLY)
     .slice(0, MAX_ENTRIES)
     .map(shortened)
-  return gist(questions.length > 0 && { questions }, {
+  return gist(questions.length > 0 && { questions, note: NOTE }, {
     label: '提问要点',
     unit: '句',
     prompt: 'review.askGist',
@@ -32,9 +36,8 @@ export function summarizeAsks(asked: unknown): Promise<string> {
   })
 }
 
-/** Stands beside the words, so that it also holds for a prompt that a family has stored. */
 const UNKNOWN =
-  '这里只有孩子说的话，没有原文、题目和老师的判定；末尾的“…”是系统截短的，不是孩子没说完。所以只概括他说了什么、怎么评价自己，不评价背得全不全、答得对不对，不夸也不挑不足。这一条优先于别的要求。'
+  '这里只有孩子说的话，没有原文、题目和老师的判定；末尾的“…”是系统截短的，不是孩子没说完。所以只概括他说了什么、怎么评价自己，不评价背得全不全、答得对不对，不夸也不挑不足。'
 
 /** How the completion quiz and the voice summary went, in two or three sentences. */
 export function summarizeQuizTurns(said: unknown): Promise<string> {
@@ -46,7 +49,7 @@ export function summarizeQuizTurns(said: unknown): Promise<string> {
     .filter(({ text }) => text)
     .slice(0, MAX_ENTRIES)
     .map(({ block, text }) => ({ block, text: shortened(text) }))
-  return gist(turns.length > 0 && { turns, note: UNKNOWN }, {
+  return gist(turns.length > 0 && { turns, note: UNKNOWN + NOTE }, {
     label: '完成测验要点',
     unit: '段',
     prompt: 'review.quizGist',

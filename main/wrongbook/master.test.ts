@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { socraticGuardFor } from '../dialogue/answerGuard'
 import { loadOpLog } from '../ledgers/opLog'
+import { SAFETY_RULE } from '../prompts/safety'
 import { openTestBed, photoUrl, type TestBed } from '../testing/testBed'
 import { page } from '../testing/testPage'
 import { registerWrongBookChannels } from './channels'
@@ -42,6 +43,11 @@ test('photos of an answer go to the model that sees, with or without words', asy
   expect(details()).toEqual(['「批这一题」 · 图 2 张', '（只发了图） · 图 1 张'])
   bed.configure({}, { vision: '' })
   await expect(ask('批这一题', '', one)).rejects.toThrow('还没配置视觉模型')
+})
+
+test('a check hears the child, so the safety rule goes along', async () => {
+  await ask('判一下', '', [], '')
+  expect(sent().messages.map(({ content }) => content)).toContain(SAFETY_RULE)
 })
 
 test('the pages about a question are one study of a day, and the check of an answer is none', async () => {

@@ -10,6 +10,7 @@ import { imageCount, system, userTurn, type Photos } from '../dialogue/payload'
 import { turnImages } from '../dialogue/turnImages'
 import { noVisionModel, visionModelOf } from '../marking/visionModel'
 import { recordOpOnce } from '../ledgers/opLog'
+import { SAFETY_RULE } from '../prompts/safety'
 import { requireChatKey } from '../services/chatKey'
 import { createLLMClient } from '../services/llmClient'
 import { thinkingParamsFor } from '../services/slots'
@@ -52,6 +53,8 @@ export async function askWrongMaster(from: Asker, request: MasterRequest): Promi
       system(String(request.role ?? '').trim() || DEFAULT_ROLE),
       // The text is the page's own, so it can't be the pupil who asks for an answer.
       system(socraticGuardFor('')),
+      // A check hears what the pupil says now.
+      ...(request.studied ? [] : [system(SAFETY_RULE)]),
       lastTurn(text, photos),
     ],
     model,

@@ -85,8 +85,6 @@ test('a copied text: a summary in as many pieces as it takes, then four question
     ['judge', 3, '测验·第3题', '乙'],
     ['judge', 4, '测验·第4题', '丙'],
   ])
-  expect(requests.at(-1)!.history).toHaveLength(8)
-  expect(requests.at(-1)!.history!.at(-1)).toEqual({ role: 'user', text: '丙' })
   expect(voice.hangUp).toHaveBeenCalledOnce()
   // The button, the countdown and the skip may all come.
   expect([1, 2, 3].map(() => gate.finish('assign.quiz', 'ok', '{}'))).toEqual([true, false, false])
@@ -142,6 +140,18 @@ test('a question is put again to whoever wants that, and let go when no answer i
     '第 4 题（共 4 题，答对 2 题及以上才算完成）：四？',
     '对的，就是这个。',
   ])
+})
+
+test('a teacher who puts a question aside for what the child says waits for him, and takes nothing for wrong', async () => {
+  const care = '说出来是对的，去找一个信得过的大人。'
+  const reply = ({ phase, answer }: QuizTurnRequest) => {
+    if (phase === 'ask') return QUESTIONS
+    if (phase === 'judge') return answer === '他们打我' ? care : { mark: 'right' as const }
+    return '说得好。'
+  }
+  const { run, spoken } = talk('copy', [LONG, '他们打我', '甲', '他们打我', '', '丙', '丁'], reply)
+  expect(await run()).toMatchObject({ result: 'passed', right: 3 })
+  expect(spoken.slice(3, 7)).toEqual([care, '对的，就是这个。', expect.stringContaining('二？'), care])
 })
 
 test('who only says 等一下 is judged by nobody, but may not hand in for it', async () => {

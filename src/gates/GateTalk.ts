@@ -14,7 +14,6 @@ import type { ReciteReview } from './replies'
 export const QUIZ_ANSWER_WAIT_MS = 300_000
 export const QUIZ_QUESTION_WAIT_MS = 180_000
 const SETTLE_MS = 500
-const HISTORY = 8
 /** Most answers take a few seconds. */
 const PATIENCE_MS = 20_000
 
@@ -166,6 +165,29 @@ export class GateTalk {
       await this.voice.say(spoken, hint)
       check()
     }
+    const listen: Turns['listen'] = async (ms, question) => {
+      show({ phase: 'wait', wait: { since: performance.now(), ms } })
+      // Without its homework the answer isn't filed: it may be a thought.
+      const isRight = async (answer: string) => {
+        const step = { phase: 'judge', question, answer, assignmentId: '' }
+        return (await bridge.quizTurn(this.#requestOf(step))).mark === 'right'
+      }
+      const answer = await this.voice.waitAnswer(ms, question ? { isRight } : { isTale: true })
+      show({ wait: undefined })
+      return answer.trim()
+    }
+    const judge: Turns['judge'] = async (answer, step) => {
+      add({ kind: 'me', text: answer })
+      show({ phase: 'judge' })
+      const outcome = await request({ ...step, answer })
+      // Without a verdict the teacher has put the question aside for what the child said.
+      if (!outcome.ok || outcome.mark || step.phase !== 'judge') return outcome
+      await say(outcome.text, outcome.text, true)
+      const more = await listen(QUIZ_ANSWER_WAIT_MS, step.question)
+      if (more) return judge(more, step)
+      show({ stuck: true })
+      return { ok: false, problem: '先停在这里' }
+    }
     return {
       show,
       request,
@@ -175,22 +197,8 @@ export class GateTalk {
       },
       say: (text, spoken = text) => say(text, spoken),
       urge: (text) => say(text, text, true),
-      listen: async (ms, question) => {
-        show({ phase: 'wait', wait: { since: performance.now(), ms } })
-        // Without its homework the answer isn't filed: it may be a thought.
-        const isRight = async (answer: string) => {
-          const step = { phase: 'judge', question, answer, assignmentId: '' }
-          return (await bridge.quizTurn(this.#requestOf(step))).mark === 'right'
-        }
-        const answer = await this.voice.waitAnswer(ms, question ? { isRight } : { isTale: true })
-        show({ wait: undefined })
-        return answer.trim()
-      },
-      judge: (answer, step) => {
-        add({ kind: 'me', text: answer })
-        show({ phase: 'judge' })
-        return request({ ...step, answer })
-      },
+      listen,
+      judge,
     }
   }
 
@@ -202,10 +210,6 @@ export class GateTalk {
       title: title || '',
       content: contentWithText(this.assignment),
       assignmentId: id,
-      history: this.state
-        .getState()
-        .lines.slice(-HISTORY)
-        .map(({ kind, text }) => ({ role: kind === 'me' ? 'user' : 'ai', text })),
       answer: '',
       block: '',
       ...step,

@@ -1,5 +1,6 @@
 /** The quiz before an assignment is done: a recitation, or a summary and for copied texts some questions. */
 import { QUIZ_MIN_SUMMARY_CHARS, QUIZ_PASS_MARK, QUIZ_QUESTIONS } from '../../common/assignment/quizRules'
+import { isCare } from '../../common/replies/care'
 import { withoutRepeats } from '../../common/replies/repeats'
 import { QUIZ_ANSWER_WAIT_MS, QUIZ_QUESTION_WAIT_MS, type Turns } from './GateTalk'
 import { bookTitle } from '../assignment/bookTitle'
@@ -41,6 +42,10 @@ async function recitation(turns: Turns, title: string): Promise<void> {
     const text = `这次评价没跑成（${outcome.problem}），不拦你标记完成。`
     await turns.say(text, '这次评价没跑成，你可以直接标记完成，也可以再背一次。')
     return turns.show({ review: { match: '这次没拿到匹配度评价。', content: text }, result: 'soft' })
+  }
+  if (isCare(outcome.text)) {
+    await turns.say(outcome.text)
+    return turns.show({ result: 'soft' })
   }
   const review = parseReciteEvaluation(outcome.text)
   turns.show({ review, reviewed: true, earned: true })

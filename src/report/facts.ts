@@ -5,6 +5,7 @@
 import { BUTTONS } from '../../common/names'
 import type { AssignmentWork } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
+import { UNTOLD } from '../../common/parent/untold'
 import type { OpEntry } from '../../common/records/ledger'
 import { addDays, dayStr, isDayStr } from '../../common/time/days'
 import { titleOrHeading } from '../assignment/display'
@@ -174,7 +175,7 @@ function questionLines(
     ),
     ...when(weeks.length, `- 按周分（最近 ${weeks.length} 周，从近到远）：`),
     ...weeks,
-    `- 最近 ${FACTS_RECENT_QUESTIONS} 条提问原文（有的只是在回答老师，不是问题）：`,
+    `- 最近 ${FACTS_RECENT_QUESTIONS} 条提问原文（有的只是在回答老师，不是问题。⛔ ${UNTOLD}）：`,
     ...newest
       .slice(0, FACTS_RECENT_QUESTIONS)
       .map(

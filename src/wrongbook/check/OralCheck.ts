@@ -1,6 +1,7 @@
 /** The spoken half of a mastery check: a teacher asks in a call, and judges each answer. */
 import { createStore } from 'zustand'
 import type { WrongItem } from '../../../common/records/study'
+import { isCare } from '../../../common/replies/care'
 import type { AnswerWait } from '../../voice/AnswerBar'
 import { MOST_REPEATS, type AskingVoice } from '../../voice/SpokenAnswers'
 import { requestErrorText } from '../../window/requestError'
@@ -154,10 +155,11 @@ export class OralCheck {
       verdicts.push(verdict)
       show({ verdicts: [...verdicts] })
     }
-    const put = async (question: OralQuestion, at: number, repeats = 0): Promise<void> => {
+    const put = async (question: OralQuestion, at: number, repeats = 0, care = ''): Promise<void> => {
       show({ phase: 'ask', at })
       // What he said meanwhile counts.
-      if (repeats) await say(`第 ${question.no} 问：${question.q}`, undefined, true)
+      if (care) await say(care, undefined, true)
+      else if (repeats) await say(`第 ${question.no} 问：${question.q}`, undefined, true)
       else await say(question.q)
       show({ phase: 'wait', wait: { since: performance.now(), ms: ORAL_ANSWER_WAIT_MS } })
       const judge = (answer: string) =>
@@ -165,6 +167,7 @@ export class OralCheck {
       const isRight = async (words: string) => (await judge(words)).verdict === 'right'
       const answer = (await voice.waitAnswer(ORAL_ANSWER_WAIT_MS, { isRight })).trim()
       show({ wait: undefined })
+      if (!answer && care) return judged('unjudged')
       if (!answer) {
         judged('skip')
         show({ phase: 'ask' })
@@ -175,6 +178,7 @@ export class OralCheck {
       show({ phase: 'judge' })
       const { verdict, explain, isOpen } = await judge(answer)
       check()
+      if (isOpen && isCare(explain)) return put(question, at, repeats, explain)
       if (isOpen && repeats < MOST_REPEATS) return put(question, at, repeats + 1)
       judged(verdict)
       if (verdict === 'unjudged') add({ kind: 'ai', text: `这一问没判成：${explain}`, verdict })

@@ -50,7 +50,7 @@ const FRESH: WrittenState = { questions: [], answers: [], error: '' }
 export const isBlank = ({ text, photos }: WrittenAnswer): boolean => !text.trim() && photos.length === 0
 
 export const writtenVerdicts = ({ answers }: WrittenState): (CheckVerdict | undefined)[] =>
-  answers.map(({ result }) => result?.verdict)
+  answers.map(({ result }) => (result?.isOpen ? undefined : result?.verdict))
 
 /** Undefined until every question has been judged, or the others are enough. */
 export function writtenPassed(state: WrittenState): boolean | undefined {
@@ -101,8 +101,9 @@ export class WrittenCheck {
     const set = this.#sets
     this.change(at, { judging: true })
     const prompt = writtenJudgePrompt(this.item, this.stem, question, text, photos.length)
-    const { verdict, explain } = await this.#requests.judge(prompt, WRITTEN_CHECK_ROLE, photos)
-    const result = { verdict, explain: verdict === 'unjudged' ? `批改没跑成：${explain}` : explain }
+    const judgement = await this.#requests.judge(prompt, WRITTEN_CHECK_ROLE, photos)
+    const failed = judgement.verdict === 'unjudged' && !judgement.isOpen
+    const result = failed ? { ...judgement, explain: `批改没跑成：${judgement.explain}` } : judgement
     // Another set may stand in its place by now.
     if (set === this.#sets) this.change(at, { judging: false, result })
   }

@@ -78,7 +78,7 @@ export function WrittenQuestionCard(props: WrittenQuestionCardProps) {
       {result ? (
         <div data-act="mc-wq-result" data-verdict={result.verdict} className={styles.judged}>
           <p>
-            <b className={styles[result.verdict]}>{VERDICT_WORDS[result.verdict]}</b>
+            {!result.isOpen && <b className={styles[result.verdict]}>{VERDICT_WORDS[result.verdict]}</b>}
             <ModelText text={result.explain || '（老师没写批语）'} />
           </p>
           <Button

@@ -241,6 +241,29 @@ test('a spoken check asks, judges and sums up; one slip is forgiven, two are nam
   expect(failed.state.result).toContain('其中第 2 题没答对，第 3 题没答上来')
 })
 
+test('a teacher who puts a question aside for what the child says leaves it open', async () => {
+  const care = '说出来是对的，去找一个信得过的大人。'
+  const written = new WrittenCheck(ITEM, '')
+  reply = () => set({ q: '一' })
+  await written.prepare()
+  reply = () => care
+  written.change(0, { text: '他们打我' })
+  await written.submit(0)
+  expect(written.state.getState().answers[0]!.result).toMatchObject({ explain: care, isOpen: true })
+  expect([writtenPassed(written.state.getState()), prompts.length]).toEqual([undefined, 2])
+
+  vi.useFakeTimers()
+  const voice = pupil('他们打我', '对', '对', '对', '对')
+  const check = new OralCheck(ITEM, '', voice)
+  reply = (prompt) =>
+    prompt.includes('【出题要求】') ? ORAL : prompt.includes('【学生的回答】\n他们打我') ? care : '合格\n对'
+  const done = check.start()
+  await vi.advanceTimersByTimeAsync(600)
+  await done
+  expect(voice.said.slice(1, 4)).toEqual(['一', care, '对'])
+  expect(check.state.getState()).toMatchObject({ verdicts: ['right', 'right', 'right', 'right'] })
+})
+
 test('whoever wants a question again gets it, and a teacher who takes nothing for an answer fails nobody', async () => {
   vi.useFakeTimers()
   const voice = pupil('再念一遍题', '对', '答', '答', '答', '对', '对')

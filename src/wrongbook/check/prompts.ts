@@ -1,5 +1,6 @@
 /** What the model is asked in a mastery check: to set the questions, to judge each answer, and to sum up. */
 import type { WrongItem } from '../../../common/records/study'
+import { HEARD } from '../../../common/text/heard'
 import {
   checkPassed,
   ORAL_QUESTION_COUNT,
@@ -26,6 +27,8 @@ const paragraphs = (...parts: (string | readonly string[])[]): string =>
 
 const stemOf = (item: WrongItem, stem: string) => stem || item.questionText || '（题干缺失）'
 
+const rightAnswer = ({ right }: WrongItem) => (right ? [`原题的正确答案：${right}`] : [])
+
 const wholeItem = (item: WrongItem, stem: string) => [
   '【这一道题】',
   `题号：${item.question || '（未标号）'}`,
@@ -34,6 +37,8 @@ const wholeItem = (item: WrongItem, stem: string) => [
   `学生当时的答案：${item.studentAnswer || '（没记下）'}`,
   `错因：${item.reason || '（没记下）'}`,
   `知识点：${item.knowledgePoint || '（没记下）'}`,
+  ...rightAnswer(item),
+  '题干里没写出来的图、表和课文，你看不到，不要问。',
 ]
 
 const shortItem = (item: WrongItem, stem: string, heading = '【这一道题】') => [
@@ -42,6 +47,7 @@ const shortItem = (item: WrongItem, stem: string, heading = '【这一道题】'
   `题干：${stemOf(item, stem)}`,
   `知识点：${item.knowledgePoint}`,
   `本次错因：${item.reason}`,
+  ...rightAnswer(item),
 ]
 
 const jsonOnly = (...questions: string[]) => `【输出格式】
@@ -80,7 +86,7 @@ export const oralJudgePrompt = (
     '过关检测，口头提问进行中：判断学生这一次的回答。',
     shortItem(item, stem),
     ['【你刚才问的】', q, `（这一问考的是：${point}）`],
-    ['【学生的回答】', answer, '（多半是语音识别出来的文字：汉字写成同音字、带着口头语，都不算错。）'],
+    ['【学生的回答】', answer, `（${HEARD}）`],
     [
       '【你要回什么】',
       '第一行只写「合格」或「不合格」。',
@@ -153,7 +159,7 @@ function writtenAnswer(answer: string, photos: number): string {
 export const writtenJudgePrompt = (
   item: WrongItem,
   stem: string,
-  { part, q, point, hint }: WrittenQuestion,
+  { no, part, q, point, hint }: WrittenQuestion,
   answer: string,
   photos = 0,
 ): string =>
@@ -161,7 +167,7 @@ export const writtenJudgePrompt = (
     '过关检测，书面小题：只批改下面这一小题。',
     ...shortItem(item, stem, '【这一道错题】'),
     '【这一小题】',
-    `【${PARTS[part]}】${q}`,
+    `第 ${no} 题【${PARTS[part]}】${q}`,
     ...(point ? [`（考的是：${point}）`] : []),
     ...(hint ? [`（当时给的提示：${hint}）`] : []),
     '【学生的作答】',
@@ -169,6 +175,11 @@ export const writtenJudgePrompt = (
     '【你要回什么】',
     ...(photos > 0 && answer.trim()
       ? [`附上的 ${photos} 张照片也是他这一题的作答：先读图，和上面的文字合起来批。`]
+      : []),
+    ...(photos > 0
+      ? [
+          `照片上有好几道小题的作答时，只批第 ${no} 题的那一份。没拍到它，或者看不清，就不判：第一行只写「再问」，第二行请他重新拍。`,
+        ]
       : []),
     '第一行只写「合格」或「不合格」。',
     '接着用一两句批语说明对在哪里，或者卡在哪里。可以用 LaTeX。',

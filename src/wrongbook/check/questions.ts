@@ -1,10 +1,12 @@
 /** The questions of a mastery check as the model sets them, and what its judgement of an answer says. */
+import { isCare } from '../../../common/replies/care'
 import { questionWithChoices } from '../../../common/replies/choices'
 import { readJson } from '../../../common/replies/json'
 import { memberOf, textOf } from '../../../common/replies/members'
 import { countOf, questionGroups } from '../../../common/replies/questions'
 import { withoutRepeats } from '../../../common/replies/repeats'
 import { asksAgain, findVerdict } from '../../../common/replies/verdicts'
+import { withoutWrapping } from '../../../common/replies/wrapping'
 
 export interface OralQuestion {
   no: number
@@ -94,17 +96,20 @@ export interface Judgement {
   explain: string
   /** Its explanation says the opposite. */
   isContrary?: true
-  /** The pupil hasn't answered yet. */
+  /** The pupil hasn't answered yet, or has said something that is more important; `explain` is for him to read. */
   isOpen?: true
 }
 
 /** Nothing when the reply doesn't say how it went: then nobody has passed or failed by it. */
 export function judgementIn(reply: string): Judgement | undefined {
   const found = findVerdict(reply)
-  if (!found)
-    return asksAgain(reply)
-      ? { verdict: 'unjudged', explain: '老师没听到你的答案。', isOpen: true }
+  if (!found) {
+    const text = withoutWrapping(reply)
+    const explain = isCare(text) ? text : text.split('\n').slice(1).join('\n').trim()
+    return isCare(text) || asksAgain(text)
+      ? { verdict: 'unjudged', explain: explain || '老师没听到你的答案。', isOpen: true }
       : undefined
+  }
   const { verdict, rest, ...doubt } = found
   return { verdict, explain: rest, ...doubt }
 }
