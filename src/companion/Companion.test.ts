@@ -36,6 +36,7 @@ let loudspeaker: FakeLoudspeaker
 let companion: Companion
 let unwatch: () => void
 const deltas = new Set<(id: string, piece: string) => void>()
+let noted: string[]
 const finishes = new Set<(id: string, reason: string) => void>()
 /** Questions that wait for their answer. */
 const stopped: string[] = []
@@ -107,6 +108,7 @@ beforeEach(async () => {
   stored = {}
   heard = '这一句我没看懂'
   asked = []
+  noted = []
   stopped.length = 0
   broken = false
   openCameras = 0
@@ -139,7 +141,7 @@ beforeEach(async () => {
       stopped.push(...ids)
       return true
     },
-    appendCompanionQa: async () => true,
+    appendCompanionQa: async ({ text }) => !!noted.push(text),
     onKbDelta: (listener) => {
       deltas.add(listener)
       return () => deltas.delete(listener)
@@ -228,6 +230,23 @@ it('ends a session that a crash or a shutdown left open when it was seen last', 
   pick('c')
   await settled()
   expect([log('a'), log('b'), log('c')]).toEqual([[['coach', 20, 0]], [['coach', 8, 0]], [['coach', 6, 1]]])
+})
+
+it('notes what was asked once it is answered, but not what the coach has answered with help', async () => {
+  companion.start(stored.a!, 'coach')
+  await settled()
+  for (const [text, reply] of [
+    ['他们打我', '说出来是对的，现在就去找一个信得过的大人。'],
+    ['第3题怎么做', '先看题目。'],
+  ] as const) {
+    void companion.talk.say(text)
+    await settled()
+    const { request, answer } = asked.at(-1)!
+    deltas.forEach((hear) => hear(request, reply))
+    answer(reply)
+    await settled()
+  }
+  expect(noted).toEqual(['第3题怎么做'])
 })
 
 it('counts no time behind a closed lid, and says until when it counted', async () => {
