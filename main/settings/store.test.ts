@@ -152,10 +152,10 @@ test('overrides of prompts are kept by a save without them and replaced whole by
   expect((await saveSettings({ prompts: { b: '3' } })).prompts).toEqual({ b: '3' })
   expect((await saveSettings({ prompts: null })).prompts).toEqual({})
 
-  await saveSettings({ prompts: { 'quiz.recite': '只说一句' } })
-  expect(resolvePrompt('quiz.recite')).toBe('只说一句')
+  await saveSettings({ prompts: { 'quiz.ask': '只说一句' } })
+  expect(resolvePrompt('quiz.ask')).toBe('只说一句')
   await saveSettings({ prompts: {} })
-  expect(resolvePrompt('quiz.recite')).toContain('背了一遍')
+  expect(resolvePrompt('quiz.ask')).toContain('背了一遍')
 })
 
 test('a development build takes what is missing from its .env file, but never stores a key from there', async () => {
