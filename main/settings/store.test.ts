@@ -155,7 +155,7 @@ test('overrides of prompts are kept by a save without them and replaced whole by
   await saveSettings({ prompts: { 'quiz.ask': '只说一句' } })
   expect(resolvePrompt('quiz.ask')).toBe('只说一句')
   await saveSettings({ prompts: {} })
-  expect(resolvePrompt('quiz.ask')).toContain('背了一遍')
+  expect(resolvePrompt('quiz.ask')).toContain('出题人')
 })
 
 test('a development build takes what is missing from its .env file, but never stores a key from there', async () => {
