@@ -243,6 +243,7 @@ test.each([
   '春天 花朵 小鸟 柳树\n作业 检查 家长 老师',
   '老牛的背宽宽的。\n小牛跟着妈妈。\n它俩配合得很默契。',
   '大家好！\n让我们一起书写祖国美好的明天！\n谢谢大家',
+  '每个人都行动起来，保护环境！\n明天，我们将背起行囊！\n祖国的明天，将交到少年手中！',
   '太阳对我眨眼睛\n鸟儿唱歌给我听',
   '自我介绍\n大家好，我叫小明。\n我喜欢读书',
   '我的一天\n早上我背古诗\n下午我写作业\n晚上我看书',
@@ -253,6 +254,11 @@ test.each([
 ])('a text stays whole, also between orders: %j', (text) => {
   expect(buildReciteScript(text).paragraphs[0]!.text).toBe(text)
   expect(buildReciteScript(`背诵课文，明天检查\n${text}\n家长签字：`).paragraphs[0]!.text).toBe(text)
+})
+
+test('a row of marks takes no longer to read than any other line', () => {
+  const row = `${'、'.repeat(80)} `
+  expect(buildReciteScript(`背诵课文\n一，二。\n${row}\n三`).paragraphs[0]!.text).toContain('三')
 })
 
 test('a text that nobody gives an order about ends with its last line', () => {
