@@ -49,20 +49,19 @@ export class Registration {
 
   /** The text that was written for the pupil, and his words. */
   #said = NOTHING_SAID
-  readonly #touched = new Set<Field>()
-  /** The text was there when he wrote the title. */
-  #knewText = false
+  /** The fields that he has filled in himself, and not emptied since. */
+  readonly #own = new Set<Field>()
   /** The field that he is in. */
   #entered: Field | undefined
-  /** What the fields say where he has chosen nothing. */
+  /** What the other fields say. */
   #names: HomeworkNames
   /** What a model reads in each text that it was asked about, and in the one that is there. */
   readonly #answers = new Map<string, Promise<HomeworkNames>>()
   #answer: Promise<HomeworkNames> | undefined
+  /** The text that a model has named last. */
+  #read: { text: string; names: HomeworkNames } | undefined
   /** The names may come from a photo that was taken away since. */
   #outdated = false
-  /** A recognition has answered for the photos. */
-  #recognised = false
   /** Counts the recognitions; only the answer of the latest one is used. */
   #readings = 0
 
@@ -102,10 +101,9 @@ export class Registration {
     return this.#now.photos.length > 0 || this.#now.content.trim() !== ''
   }
 
-  /** What the pupil chose himself stays when a recognition answers. */
   set(field: Field, value: string): void {
-    this.#touched.add(field)
-    if (field === 'title') this.#knewText = this.#now.way === 'photo' || this.#now.content.trim() !== ''
+    if (value.trim()) this.#own.add(field)
+    else this.#own.delete(field)
     this.state.setState({ [field]: value })
   }
 
@@ -173,7 +171,6 @@ export class Registration {
     })
     if (reading !== this.#readings) return
     const found = groups.find(isRecognised)
-    this.#recognised = !!found
     const before = this.#outdated ? { subject: '', title: '', type: this.given } : this.#names
     this.#show({
       subject: found?.subject || before.subject,
@@ -196,21 +193,15 @@ export class Registration {
     if (!field) this.#show(this.#names)
   }
 
-  /** Whether the pupil has filled a field in himself. A text to be learnt is called by its own title until he has seen it. */
-  #isChosen(field: Field): boolean {
-    const isOwn = field !== 'title' || this.#knewText || !isRecited(this.#now.type)
-    return this.#touched.has(field) && isOwn
-  }
-
   #show(names: HomeworkNames): void {
     this.#names = names
     for (const field of NAMES)
-      if (field !== this.#entered && !this.#isChosen(field)) this.state.setState({ [field]: names[field] })
+      if (field !== this.#entered && !this.#own.has(field)) this.state.setState({ [field]: names[field] })
   }
 
   /** Names a text that has settled: by a guess at once, and in a moment as a model reads it. */
   nameWritten(): void {
-    const { content } = this.#now
+    const { content, type } = this.#now
     // Of a long text the beginning tells what it is.
     const text = content.trim().slice(0, 1000)
     const said = isStill(this.#said.text, content) ? this.#said.words.join('\n') : ''
@@ -218,13 +209,17 @@ export class Registration {
     const known = this.#answers.get(key)
     if (!text) return this.#unname()
     if (known && known === this.#answer) return
-    const chosen = this.given || this.#touched.has('type') ? this.#now.type : ''
-    const guess = nameHomework(text, currentDictionary(), chosen)
+    // A text to be learnt is called by its own title, whatever stood there before it came.
+    if (!this.#answer && isRecited(type)) this.#own.delete('title')
+    const chosen = this.#own.has('type') ? type : this.given
+    // Who adds a line keeps the names that the text has.
+    const isLonger = this.#read && `\n${text}\n`.includes(`\n${this.#read.text}\n`)
+    const guess = isLonger ? this.#read!.names : nameHomework(text, currentDictionary(), chosen)
     const answer =
       known ??
       bridge.parseAssignmentText(text, said).then((fields) => {
         const names = readNames(fields, text, guess)
-        return chosen ? { ...names, type: chosen } : names
+        return { ...names, type: this.given || names.type }
       })
     this.#answers.set(key, answer)
     this.#answer = answer
@@ -233,7 +228,11 @@ export class Registration {
     const isWanted = () => answer === this.#answer
     void answer
       .then(
-        (names) => isWanted() && this.#show(names),
+        (names) => {
+          if (!isWanted()) return
+          this.#read = { text, names }
+          this.#show(names)
+        },
         // What failed may be tried again.
         () => this.#answers.delete(key),
       )
@@ -258,15 +257,17 @@ export class Registration {
       return false
     }
     this.state.setState({ submitting: true, submitError: '' })
+    // He may still be in a field whose name has come meanwhile.
+    this.enter()
     if (content) this.nameWritten()
     const names = content ? this.#answer : undefined
-    const unchosen = NAMES.filter((field) => !this.#isChosen(field))
+    const unchosen = NAMES.filter((field) => !this.#own.has(field))
     const { subject, title, type, asDone } = this.#now
     const family = currentDictionary()
     const registered = await registerAssignment({
       subject,
       title,
-      titleUnread: photos.length > 0 && !this.#recognised && !this.#touched.has('title'),
+      titleUnread: photos.length > 0 && !title,
       // Where nobody could read the photos, the pupil may have called them 背诵《静夜思》.
       type: type || nameHomework(title, family).type || family.types[0]?.id || 'paper',
       content,
