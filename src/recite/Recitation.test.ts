@@ -106,10 +106,8 @@ it('finds the text that we have missed, and says so when there is none', async (
   asked[0]!([[], []])
   await pass(0)
   expect([bare.text, bare.state.getState().picking]).toEqual(['', false])
-  // The small card asks nothing again, nor does the next time.
+  // The small card asks nothing again.
   bare.comeBack()
-  stop()
-  open(scripts.at(-1), order)
   expect(asked).toHaveLength(1)
   stop()
   const hidden = open(undefined, '背诵《三字经》前两句，明天家长签字\n背诵要大声')
@@ -132,6 +130,33 @@ it.each<[string, string[][]]>([
   stop()
   open(scripts.at(-1), PASTED)
   expect(asked).toHaveLength(2)
+})
+
+it('gives a text back the next time that one answer has taken away', async () => {
+  const recitation = open(undefined, PASTED)
+  const { text } = recitation
+  asked[0]!([[], [], [], []])
+  await pass(0)
+  expect(recitation.text).toBe('')
+  stop()
+  expect(open(scripts.at(-1), PASTED).text).toBe(text)
+  expect(asked).toHaveLength(2)
+})
+
+it('keeps what was found while the pupil covered words until the end, and what he did', async () => {
+  const recitation = open(undefined, PASTED)
+  recitation.cover()
+  asked[0]!([[], [], [], []])
+  await pass(0)
+  recitation.finish()
+  expect([logs.at(-1)?.endedAt, scripts.at(-1)!.by]).toEqual([START, 'model'])
+  stop()
+  const again = open(scripts.at(-1), PASTED)
+  again.cover()
+  asked[1]!(FOUND)
+  await pass(0)
+  again.finish()
+  expect(scripts.at(-1)!.paragraphs[0]!.text).toBe(POEM)
 })
 
 it('keeps what a model has found until there is something better', async () => {

@@ -114,6 +114,7 @@ export class Recitation {
     else if (draft?.trim()) this.finishEditing()
     this.reading.stop()
     this.run.finish(this.#readChars)
+    this.#useFound(true)
   }
 
   cover(): void {
@@ -226,9 +227,9 @@ export class Recitation {
   }
 
   /** Nothing moves while the pupil reads aloud, covers words or edits; what he has changed himself stays. */
-  #useFound(): void {
+  #useFound(isOver = false): void {
     const { script, step, draft } = this.#now
-    const isFree = step === 'read' && draft === null && !this.reading.state.getState().listening
+    const isFree = isOver || (step === 'read' && draft === null && !this.reading.state.getState().listening)
     if (this.#found && this.#found !== script && !script.edited && isFree) this.#keep(this.#found)
   }
 

@@ -89,16 +89,16 @@ export const editedReciteScript = (script: ReciteScript, text: string): ReciteSc
   edited: true,
 })
 
-/** What the pupil changed or a model found stays. Else the script holds what we find to learn now, or is made anew. */
+/** A text that the pupil changed or a model found stays. Else the script holds what we find to learn now, or is made anew. */
 export const isReciteScriptCurrent = (
   script: ReciteScript | undefined,
   content: string,
 ): script is ReciteScript =>
   Array.isArray(script?.paragraphs) &&
   script.sourceHash === reciteSourceHash(content) &&
-  (script.edited
+  (script.edited || script.by === 'model'
     ? script.paragraphs.length > 0
-    : script.by === 'model' || (script.paragraphs[0]?.text ?? '') === withoutTasks(givenText(content)))
+    : (script.paragraphs[0]?.text ?? '') === withoutTasks(givenText(content)))
 
 /** The homework for a teacher who hears the text: behind its content stands what the pupil wrote or chose to learn. */
 export function contentWithText({ content = '', practice }: Partial<Assignment>): string {
