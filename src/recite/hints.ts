@@ -105,6 +105,9 @@ function alignCoreWords(text: string, given: readonly string[]): HintSpan[] {
   return mergeSpans(found)
 }
 
+/** ‹人之初，› is its own core word for a model, which would cover nothing of the text; a title may stay open. */
+const SHORT_VERSE = /^\p{Script=Han}{3}\P{L}+$/u
+
 /** The core words of a text, at most one for each clause; a word of the model that has no place gives way to ours. */
 export function reciteHintSpans(text: string, words: readonly string[] = []): HintSpan[] {
   const local = localHintSpans(text)
@@ -119,7 +122,9 @@ export function reciteHintSpans(text: string, words: readonly string[] = []): Hi
       const span = spans[places[i]!]
       return span && span.e <= e ? span : undefined
     })
-    const span = inside.find(Boolean)
+    const [word, ours] = inside
+    const isWhole = word && word.e - word.s === 3 && SHORT_VERSE.test(text.slice(s, e))
+    const span = (!isWhole && word) || ours
     return span ? [span] : []
   })
   return kept.length ? mergeSpans(kept) : local
