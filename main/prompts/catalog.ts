@@ -141,7 +141,7 @@ export const PROMPT_DEFS = prompts(
     id: 'assignment.voiceParse',
     label: '作业登记 · 一句话解析',
     group: '作业分析',
-    desc: '「说一句话自动登记」：把学生口述的一句作业（语音转写稿）解析成科目/类型/标题/说明，用来预填登记表单。',
+    desc: '登记作业时，从学生说的、打的或班级群里贴来的作业内容读出科目、类型和标题，填进登记表单。',
     formatContract: '必须只输出 JSON（程序据此填表单）。改坏会导致表单填不出东西。',
     default: ASSIGNMENT_VOICE_PARSE_PROMPT,
   },
@@ -323,7 +323,7 @@ export const PROMPT_DEFS = prompts(
     id: 'recite.cores',
     label: '背诵 · 挑核心词',
     group: '作业分析',
-    desc: '背诵工作台「遮词」档的核心词：按**断句**（逗号 / 分号 / 句号）逐句挑一个核心词，必须原样取自原文，词序与断句序一一对应。只在这份作业第一次打开背诵工作台时请求一次，之后随稿子缓存。',
+    desc: '从作业内容里认出要背的课文，并为背诵工作台的「遮词」档按**断句**（逗号 / 分号 / 句号）逐句挑一个核心词，必须原样取自原文，词序与断句序一一对应。打开背诵工作台时请求，找到课文以后随稿子缓存。',
     formatContract:
       '必须输出 { "paragraphs": [ {"cores": ["词1","词2"]} ] } 的 JSON；第 i 个 cores 对应第 i 段的断句序列。',
     default: RECITE_CORES_PROMPT,

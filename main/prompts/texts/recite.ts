@@ -1,6 +1,6 @@
 import { RECITE_AI_EDIT_REPLY, RECITE_CORES_REPLY } from '../samples/recite'
 
-export const RECITE_CORES_PROMPT = String.raw`你在帮学生准备背诵。系统会给出要背的文本，放在段落数组 paragraphs 里，每个元素是一整段。
+export const RECITE_CORES_PROMPT = String.raw`你在帮学生准备背诵。系统会给出要背的文本，放在段落数组 paragraphs 里，每个元素是一整段。旁边的 note 说明哪些段不用背，那些段按它说的写。
 
 任务：为每个断句恰好挑一个核心词，让学生只看这些词，就能把整段串起来。
 
