@@ -11,7 +11,7 @@ const TIMEOUT_MS = 90_000
 
 /** It goes with the lines, since a prompt that a family has edited doesn't have it. */
 const LINES_NOTE =
-  'paragraphs 是学生贴来的整份作业，可能混着不用背的段：布置作业的话、提醒、发消息的人名和日期，单独一句「背诵《山行》」也算。不用背的段，cores 写空数组 []，位置留着，别的规则都不管它。布置的话后面就写着课文的（「背诵《静夜思》：床前明月光……」），整段都要背。课文自己的标题、作者、称呼、结尾和署名都要背；拿不准的，当作要背。'
+  'paragraphs 是学生贴来的整份作业，可能混着不用背的段：布置作业的话、提醒、发消息的人名和日期，单独一句「背诵《山行》」也算。不用背的段，cores 写空数组 []，位置留着，别的规则都不管它。同一段里，布置的话后面就写着原文的（「背诵《静夜思》：床前明月光……」），这一段要背。课文自己的标题、作者、称呼、结尾和署名都要背；拿不准的，当作要背。'
 
 /**
  * One core word per clause of every paragraph that is not blank, and an empty list for one that isn't learnt. No lists
