@@ -105,8 +105,8 @@ function alignCoreWords(text: string, given: readonly string[]): HintSpan[] {
   return mergeSpans(found)
 }
 
-/** ‹人之初，› is its own core word for a model, which would cover nothing of the text; a title may stay open. */
-const SHORT_VERSE = /^\p{Script=Han}{3}\P{L}+$/u
+/** ‹人之初，› is its own core word for a model, which would cover nothing of 《三字经》. */
+const SHORT_VERSE = /^\P{L}*\p{Script=Han}{3}\P{L}*$/u
 
 /** The core words of a text, at most one for each clause; a word of the model that has no place gives way to ours. */
 export function reciteHintSpans(text: string, words: readonly string[] = []): HintSpan[] {
