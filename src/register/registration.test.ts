@@ -318,7 +318,7 @@ it('registers what a photo told while the pupil was in the field', async () => {
   expect(register.mock.lastCall![0]).toMatchObject({ title: '分数', titleUnread: false })
 })
 
-it('keeps the names of a text that gets another line until there are new ones', async () => {
+it('keeps the names of a text that is added to until there are new ones', async () => {
   const { asked, write, names } = reading()
   write('U3单词')
   asked[0]!.answer(READ)
@@ -328,8 +328,8 @@ it('keeps the names of a text that gets another line until there are new ones', 
   asked[1]!.fail()
   await settled()
   expect(names()).toBe('英语 | copy | Unit 3 单词')
-  write('数学口算\n\n一页')
-  expect(names()).toBe('数学 | paper | 数学口算')
+  write('数学口算一页')
+  expect(names()).toBe('数学 | paper | 数学口算一页')
 })
 
 it('gives each text its own names, and pays for none twice', async () => {

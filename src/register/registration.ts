@@ -212,9 +212,10 @@ export class Registration {
     // A text to be learnt is called by its own title, whatever stood there before it came.
     if (!this.#answer && isRecited(type)) this.#own.delete('title')
     const chosen = this.#own.has('type') ? type : this.given
-    // Who adds a line keeps the names that the text has.
-    const isLonger = this.#read && `\n${text}\n`.includes(`\n${this.#read.text}\n`)
-    const guess = isLonger ? this.#read!.names : nameHomework(text, currentDictionary(), chosen)
+    const read = this.#read
+    // Who adds to a text keeps its names until there are new ones.
+    const isLonger = read && text.includes(read.text)
+    const guess = isLonger ? read.names : nameHomework(text, currentDictionary(), chosen)
     const answer =
       known ??
       bridge.parseAssignmentText(text, said).then((fields) => {

@@ -56,7 +56,7 @@ function cores({ user }: ChatAsk): string {
   const { paragraphs } = JSON.parse(user) as { paragraphs: string[] }
   const clauses = (text: string) => text.split(/[，；。！？!?…,;\n]/).filter((clause) => clause.trim())
   const core = (clause: string) => /[A-Za-z]{2,}/.exec(clause)?.[0] ?? clause.trim().slice(0, 2)
-  const isLearnt = (text: string) => !/作业|背诵《|抄写|家长|签字/.test(text)
+  const isLearnt = (text: string) => !/作业|背诵《[^：]*$|抄写|家长|签字/.test(text)
   return JSON.stringify({
     paragraphs: paragraphs.map((text) => ({ cores: isLearnt(text) ? clauses(text).map(core) : [] })),
   })
