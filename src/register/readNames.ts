@@ -16,7 +16,7 @@ export function readNames(answer: ParsedAssignmentText, text: string, guess: Hom
   const { subject, title, description } = answer
   const family = currentDictionary()
   const type = codeOfTypeId(answer.type)
-  // So they are filled in where the reply has none.
+  // A reply without a description or title gets them from the text, in these forms.
   if (!subject && type === 'other' && description.startsWith('口述：')) return guess
   const isTitled = title !== (subject ? `${subject}作业` : text.slice(0, 20))
   return {
