@@ -56,6 +56,7 @@ test('a question on a page streams to the page that asked', async () => {
     { role: 'system', content: resolvePrompt('chat.tutor') },
     { role: 'system', content: '勾股定理' },
     { role: 'system', content: socraticGuardFor('斜边在哪一边') },
+    { role: 'system', content: expect.stringContaining('做不到') },
     { role: 'user', content: '你好' },
     { role: 'assistant', content: '你好呀' },
     { role: 'user', content: '斜边在哪一边' },

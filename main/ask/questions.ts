@@ -6,6 +6,7 @@ import { socraticGuardFor } from '../dialogue/answerGuard'
 import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
 import { earlierTurns, EMPTY_MESSAGE, system } from '../dialogue/payload'
 import { planTurn, pupilTurn } from '../dialogue/turnPlan'
+import { unseenNote } from '../dialogue/unseen'
 import { visionModelOf } from '../marking/visionModel'
 import type { PromptId } from '../prompts/catalog'
 import { resolvePrompt } from '../settings/resolvePrompt'
@@ -58,7 +59,7 @@ export async function askBoard(from: Asker, ask: BoardQuestion): Promise<string>
   const turn = pupilTurn({ text: words, images, preferFast: false }, note)
   // A guess that the pupil wants an answer would contradict what he is here for.
   const guard = explained ? socraticGuardFor('') : socraticGuardFor(question, pictured)
-  const messages = withMaterial('chat.tutor', material, guard, history, turn)
+  const messages = withMaterial('chat.tutor', material, [guard, unseenNote()], history, turn)
 
   const plan = planTurn({ text: question, images: [], preferFast: false }, settings.models)
   const model = pictured ? visionModelOf(settings, subject) : plan.model
@@ -100,7 +101,7 @@ export async function askReport(from: Asker, ask: ReportQuestion): Promise<strin
 
   const turn: ModelMessage = { role: 'user', content: question }
   // It is about the work that is done, never about a task that is still to be solved.
-  const messages = withMaterial('report.analyst', facts, socraticGuardFor(''), history, turn)
+  const messages = withMaterial('report.analyst', facts, [socraticGuardFor('')], history, turn)
   if (ask.partial) {
     const goOn = resolvePrompt('chat.continue')
     messages.push({ role: 'assistant', content: ask.partial }, { role: 'user', content: goOn })
@@ -124,18 +125,18 @@ export async function askReport(from: Asker, ask: ReportQuestion): Promise<strin
   })
 }
 
-/** The rule about answers comes after persona and material, so that neither can set it aside. */
+/** The rules come after persona and material, so that neither can set them aside. */
 function withMaterial(
   persona: PromptId,
   material: string,
-  guard: string,
+  rules: string[],
   history: HistoryTurn[] | undefined,
   turn: ModelMessage,
 ): ModelMessage[] {
   return [
     system(resolvePrompt(persona)),
     ...(material ? [system(material)] : []),
-    system(guard),
+    ...rules.map(system),
     ...earlierTurns(history),
     turn,
   ]

@@ -73,7 +73,8 @@ test('a deep answer without images goes straight to the deep model', async () =>
     max_tokens: 16384,
     messages: [
       { role: 'system', content: resolvePrompt('chat.deepTutor') },
-      { role: 'system', content: socraticGuardFor('为什么') },
+      { role: 'system', content: expect.stringContaining(socraticGuardFor('为什么')) },
+      { role: 'system', content: expect.stringContaining('做不到') },
       { role: 'assistant', content: '早' },
       { role: 'user', content: '为什么' },
     ],

@@ -7,6 +7,7 @@ import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
 import { earlierTurns, system, toImageList } from '../dialogue/payload'
 import { ReplyEvents, runStreamed, seconds, withoutLoop } from '../dialogue/streamed'
 import { turnPhotos } from '../dialogue/turnImages'
+import { unseenNote } from '../dialogue/unseen'
 import type { StreamOpHandle } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
@@ -24,6 +25,9 @@ const LIMITS = {
   hardMsg: '深度推理超过 15 分钟仍未结束，已自动终止（可改拍单题，或先用日常回答）',
 }
 const MAX_TOKENS = 16384
+/** He has had the short hint already. */
+const EXPLAIN =
+  '学生这一轮点了「深度推理」，是来听完整讲解的：命中 A 或 B 时，用这一条代替第 2～4 条，话也不必短。讲透要用的知识和方法，把一道换了数字或句子的同类题从头做到尾，最后请他照着做原题。'
 
 /** Answers an earlier question again, at full depth; images are first read into text by another model. */
 export async function deepenReply(from: Asker, request: ChatRequest): Promise<string> {
@@ -52,7 +56,8 @@ export async function deepenReply(from: Asker, request: ChatRequest): Promise<st
       system(resolvePrompt('chat.deepTutor')),
       // The question may be about homework that only the answer before knew.
       ...(homework ? [system(homework)] : []),
-      system(socraticGuardFor(text, images.length > 0)),
+      system(`${socraticGuardFor(text, images.length > 0)}\n${EXPLAIN}`),
+      system(unseenNote()),
       ...earlierTurns(history),
       { role: 'user' as const, content: deepQuestion(text, readings, imageFresh) },
     ]

@@ -33,7 +33,8 @@ const sent = () => bed.chat.asks.at(-1)!
 const deltas = () => page.eventsOf('chat:delta').join('')
 const finishes = () => page.eventsOf('chat:finish').flat()
 
-test('prompt, homework of the conversation’s day, answer rule, history and question go out in this order', async () => {
+test('prompt, homework of the conversation’s day, answer rule, the hour, history and question go out in this order', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 5, 19, 8) })
   await upsertAssignment(assignment('a', { title: '昨天的卷子', date: '2026-11-04' }))
   await upsertAssignment(assignment('b', { title: '今天的卷子', date: '2026-11-05' }))
   const history = [
@@ -46,6 +47,7 @@ test('prompt, homework of the conversation’s day, answer rule, history and que
     'system',
     'system',
     'system',
+    'system',
     'user',
     'assistant',
     'user',
@@ -55,7 +57,8 @@ test('prompt, homework of the conversation’s day, answer rule, history and que
     /^【今天的作业任务】\n- 数学｜昨天的卷子｜[^\n]+\n（更早[^\n]+\n（以上/,
   )
   expect(messages[2]!.content).toBe(socraticGuardFor('这题怎么做'))
-  expect(messages.slice(3).map(({ content }) => content)).toEqual(['你好', '你好呀', '这题怎么做'])
+  expect(messages[3]!.content).toContain('2026-11-05 19:08（周四）')
+  expect(messages.slice(4).map(({ content }) => content)).toEqual(['你好', '你好呀', '这题怎么做'])
   expect(deltas()).toBe(reply)
   expect(finishes()).toEqual(['stop'])
   expect(bed.usage).toMatchObject([{ capability: '聊一聊', kind: 'text', success: true }])
@@ -76,7 +79,7 @@ test('images stand before exactly one text part, which ends with the pupil’s o
   expect(sent().user).toBe(`${resolvePrompt('chat.imageNote.reused')}\n学生本轮的提问：`)
   expect(sent().images).toHaveLength(1)
   expect(sent().system).toContain('A 类（发题目直接要答案）')
-  expect(sent().messages).toHaveLength(3)
+  expect(sent().messages).toHaveLength(4)
 })
 
 test('what can’t be answered is refused before any call', async () => {

@@ -9,6 +9,7 @@ import { earlierTurns, EMPTY_MESSAGE, system } from '../dialogue/payload'
 import { ReplyEvents, runStreamed, withoutLoop } from '../dialogue/streamed'
 import { turnImages } from '../dialogue/turnImages'
 import { planTurn, pupilTurn, type Turn } from '../dialogue/turnPlan'
+import { unseenNote } from '../dialogue/unseen'
 import type { StreamOpHandle } from '../operations/ops'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
@@ -108,6 +109,7 @@ async function turnMessages(
     ...(homework ? [system(homework)] : []),
     ...(turn.preferFast ? [system(SPOKEN_ASK)] : []),
     system(socraticGuardFor(text, images.length > 0)),
+    system(unseenNote()),
     ...earlierTurns(history),
     pupilTurn(turn, note),
   ]

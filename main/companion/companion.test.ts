@@ -35,6 +35,7 @@ const ask = (question: string, o: Options = {}) =>
     o.subject,
   )
 const sent = () => bed.chat.asks.at(-1)!
+const UNSEEN = { role: 'system', content: expect.stringContaining('做不到') as string }
 
 test('persona, facts and answer rule come before the talk, and the reply streams to the page', async () => {
   const history = [{ role: 'ai', text: '卡在哪里？' }]
@@ -44,6 +45,7 @@ test('persona, facts and answer rule come before the talk, and the reply streams
     { role: 'system', content: resolvePrompt('companion.tutor') },
     { role: 'system', content: '已写 10 分钟' },
     { role: 'system', content: socraticGuardFor('直接告诉我答案') },
+    UNSEEN,
     { role: 'assistant', content: '卡在哪里？' },
     { role: 'user', content: '直接告诉我答案' },
   ])
@@ -54,6 +56,7 @@ test('persona, facts and answer rule come before the talk, and the reply streams
   expect(sent().messages.map(({ content }) => content)).toEqual([
     resolvePrompt('companion.tutor'),
     socraticGuardFor(''),
+    UNSEEN.content,
     '答案写好了吗',
   ])
   await expect(ask(' ')).rejects.toThrow('消息内容为空，未发送')

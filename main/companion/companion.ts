@@ -9,6 +9,7 @@ import { socraticGuardFor } from '../dialogue/answerGuard'
 import { guardDuplicateUserTurns } from '../dialogue/duplicateTurns'
 import { earlierTurns, EMPTY_MESSAGE, imageCount, system, userTurn, type Photos } from '../dialogue/payload'
 import { seconds } from '../dialogue/streamed'
+import { unseenNote } from '../dialogue/unseen'
 import { readImageAsModelInput } from '../images/modelImage'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
@@ -50,6 +51,7 @@ export async function askCompanion(from: Asker, request: CompanionRequest): Prom
     ...(facts ? [system(facts)] : []),
     // A reminder of the page must not be taken for a request for the answer.
     system(auto ? socraticGuardFor('') : socraticGuardFor(question, pictured)),
+    system(unseenNote()),
     ...earlierTurns(history),
     companionTurn(question, images, imageFresh),
   ]

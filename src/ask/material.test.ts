@@ -218,6 +218,9 @@ it('tells how a companion session stands', () => {
   expect(facts).toContain(
     `作业标题：密度练习\n科目：物理\n作业类型：试卷/练习\n当前模式：助我答题\n\n${QUESTIONS}\n\n已写 12 分钟，学生计划 30 分钟。\n\n`,
   )
+  const shots = [{ name: 'a.jpg', at: new Date(2026, 10, 5, 19, 8).getTime(), progress: '第3题' }]
+  const companion = { ...working(30).companion!, shots }
+  expect(companionFacts({ ...assignment, companion }, at(12))).toContain('19:08 拍到他做到了第3题')
   // He asks "看看我写得对不对" with the camera's picture before him.
   expect(facts).toMatch(/看不到摄像头的画面.*截图/)
 })

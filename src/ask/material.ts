@@ -140,6 +140,7 @@ export function wrongItemsText(items: readonly (WrongItem | null | undefined)[])
     ...[
       ['题干', askedOf(item)],
       ['学生的答案', item.studentAnswer],
+      ['正确答案', item.right],
       ['错因', item.reason],
       ['学生自己的总结', item.selfSummary],
     ].flatMap(([name, text]) => (text?.trim() ? [`   ${name}：${text.trim()}`] : [])),

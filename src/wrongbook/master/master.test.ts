@@ -124,13 +124,14 @@ test('the pages of a question that an earlier version cut shorter are still its 
 })
 
 test('an item of which little was noted is still described', () => {
-  const item = { subject: '', question: '', reason: '看错了', knowledgePoint: '' } as WrongItem
+  const item = { subject: '', question: '', right: '12', reason: '看错了', knowledgePoint: '' } as WrongItem
   expect(buildMasterPrompt('solve', item, '')).toContain(`
 
 【这一道题】
 - 学科：未分类
 - 题号：未标号
 - 题干：（这份批改没留下题干，只能按题号与错因讲）
+- 批改给出的正确答案：12
 - 判定的错因：看错了
 
 请按上面的要求讲。`)

@@ -4,7 +4,7 @@ import { LEARN_MODES, type MasterPage } from './prompts'
 
 /** What a question about one of the pages is answered from; nothing while the page is empty. */
 export function masterMaterial(
-  { question, subject, studentAnswer, reason }: WrongItem,
+  { question, subject, studentAnswer, right, reason }: WrongItem,
   stem: string,
   page: MasterPage,
   text: string,
@@ -17,6 +17,7 @@ export function masterMaterial(
     `学科：${subject || '未分类'}`,
     stem && `题干：${stem}`,
     studentAnswer && `学生当时的答案：${studentAnswer}`,
+    right && `批改给出的正确答案：${right}`,
     reason && `判定的错因：${reason}`,
     `【当前这一页的讲解：${label}】`,
     text,
