@@ -48,7 +48,7 @@ export function companionMaterial(assignment: Assignment | undefined, now: numbe
 }
 
 /** The camera's picture is on the pupil's screen, so he thinks that the coach sees it too. */
-const UNSEEN = `你看不到摄像头的画面：学生让你看他写的，就请他截图发来，或者念给你听。
+const UNSEEN = `你看不到摄像头的画面，只看得到随提问发来的图：学生让你看他写的、这一轮却没有新图，就请他截图发来，或者念给你听。
 他的话多半是语音识别出来的：写成同音字、没有标点，都不算说错、背错。
 你的话会显示在他面前的屏幕上：听写时先请他只看本子，再一次报一个。`
 
