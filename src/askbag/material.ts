@@ -14,7 +14,7 @@ const HINT = [
   '不看原文也说得清的（一个概念、一条规则、一种方法），用你自己的知识讲明白，绝不说"这一页没写"。',
 ].join('')
 const WITH_TEXT = `${HINT}说到某篇文章、某道题的，照作业原文讲。他说"第几条"是数疑问袋里的，说"第几题"是数作业原文里的。`
-const WITHOUT_TEXT = `${HINT}说到某篇文章、某道题或某张图的，你手上没有原文。`
+const WITHOUT_TEXT = `${HINT}说到某篇文章、某道题或某张图的，资料里没有原文。`
 
 /** All homeworks together, and the least that is worth sending of one. */
 const HOMEWORK_MAX = 12_000
