@@ -53,7 +53,7 @@ it('brings the homework that a question speaks of, and asks for the page where t
   expect(told).toContain('5. 什么是质数')
   for (const question of ['影响', '图里的箭头是什么意思', '什么是质数']) {
     const prompt = await promptFor(question)
-    expect(prompt).toContain('你手上没有原文')
+    expect(prompt).toContain('资料里没有原文')
     expect(prompt).not.toContain('狼来了')
   }
   fakeBridge(null)
