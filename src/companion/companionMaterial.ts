@@ -1,6 +1,7 @@
 /** What the model gets to know of a companion session. */
 import { tabName } from '../../common/names'
 import type { Assignment } from '../../common/records/assignment'
+import { HEARD } from '../../common/text/heard'
 import { ON_SCREEN } from '../../common/text/spokenAsk'
 import { hoursMinutes } from '../../common/time/labels'
 import { currentDictionary, typeLabelOf } from '../assignment/dictionary'
@@ -50,7 +51,7 @@ export function companionMaterial(assignment: Assignment | undefined, now: numbe
 
 /** The camera's picture is on the pupil's screen, so he thinks that the coach sees it too. */
 const UNSEEN = `你看不到摄像头的画面，只看得到随提问发来的图：学生让你看他写的、这一轮却没有新图，就请他截图发来，或者念给你听。
-他的话多半是语音识别出来的：写成同音字、没有标点，都不算说错、背错。
+${HEARD}
 ${ON_SCREEN}`
 
 /** The facts that go along with every question to the companion. */
