@@ -29,7 +29,7 @@ const MESSAGES: Record<Phase, (answer: string, question: string) => string> = {
 }
 
 /** Homework such as 读《昆虫记》第三章 brings no text along. */
-const NO_TEXT = '上面只写着要做什么、没有原文的，你就没看过原文（你背得出来的古诗文除外）'
+const NO_TEXT = '上面只写着要做什么、没有原文的，你就没看过原文（你背得出来的诗文除外）'
 
 /** What the teacher has to know beside the material. */
 const NOTES: Record<Phase, string> = {
