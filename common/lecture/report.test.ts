@@ -89,8 +89,8 @@ test('wrong are the bad, the blank and the unclear questions without an answer',
     q('第 6 题', 'unknown', '<p>空白</p>'),
   ].join('')
   expect(lectureWrongSections(report).map(({ no }) => no)).toEqual([2, 3, 4])
-  expect(looksUnanswered('你的答案：（）')).toBe(false)
-  expect(looksUnanswered('你的作答：12（没写单位）')).toBe(true)
+  for (const answer of ['（）', '12（没写单位）', '他脑子里一片空白'])
+    expect(looksUnanswered(`你的作答：${answer}`)).toBe(false)
 })
 
 test.each([

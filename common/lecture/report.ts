@@ -39,7 +39,9 @@ export const LABEL_OF: ReadonlyMap<string, string> = new Map(
 const ASKED_LABEL = '这道题在问什么'
 export const ANSWER_LABELS: readonly string[] = ITEMS.find(([label]) => label === '你的作答')!
 
-const BLANK_ANSWER_RE = /未作答|没作答|无作答|没有作答|未填写|没填|未填|没写|未写|空着|空白/
+/** Alone: ‹脑子里一片空白› is an answer. */
+const BLANK_ANSWER_RE =
+  /^\P{L}*(?:未作答|没作答|无作答|没有作答|未填写|没填|未填|没写|未写|空着|空白)\P{L}*$/u
 
 const SENTENCE_START = '(?:^|[。；;\\s])'
 const COLON = '(?=\\s{0,9}[：:])'
@@ -138,7 +140,7 @@ export function lectureAsked(heading: string, body: string): string {
 
 export function looksUnanswered(body: string): boolean {
   const answer = pickLectureItem(body, ...ANSWER_LABELS)
-  return BLANK_ANSWER_RE.test(answer.replace(/[〔〕[\]（）()]/g, ''))
+  return BLANK_ANSWER_RE.test(answer)
 }
 
 export function isQuestionHead(attributes: string, heading: string): boolean {
