@@ -96,6 +96,15 @@ test('one question is cut out, judged and stored beside the service’s verdict'
   expect(await ask()).toMatchObject({ blocks: [true, false], solve: '解' })
 })
 
+test('where the service located no answer, the model looks for it, or leaves the verdict as it was', async () => {
+  await register([question(1, { answers: [] })])
+  bed.chat.when('blocks 只写一项', reply({ i: 0, correct: false }))
+  expect(await ask()).toMatchObject({ ok: true, blocks: [false] })
+  bed.chat.when('blocks 只写一项', reply({ i: 0, correct: null }))
+  expect(await ask()).toMatchObject({ ok: true, blocks: [], solve: '解', answerDiff: false })
+  expect(bed.chat.asks).toHaveLength(2)
+})
+
 test('what the first look judged stays when the second one fails', async () => {
   let asked = 0
   bed.chat.when('作业复核老师', () => (asked++ ? { status: 400 } : reply({ correct: false }, {})))

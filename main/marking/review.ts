@@ -76,13 +76,15 @@ async function reviewOneQuestion(
   if (!read) throw new Error(`复核模型没有按要求返回 JSON：${reply.slice(0, 160)}`)
   if (!read.blocks.some(isJudged)) throw new Error('复核模型没有给出任何作答位置的判断。')
   // Where the model said nothing, the service's verdict stands.
-  const blocks = read.blocks.map((right, i) => right ?? answers[i]?.correct ?? true)
+  const blocks = read.blocks.some((right) => typeof right === 'boolean')
+    ? read.blocks.map((right, i) => right ?? answers[i]?.correct ?? true)
+    : answers.map(({ correct }) => correct)
   // What the model says about a difference doesn't count, since it never saw the service's verdicts.
   const answerDiff = answers.some(({ correct }, i) => blocks[i] !== Boolean(correct))
   return { ...read, blocks, answerDiff, model }
 }
 
-const isJudged = (right: boolean | undefined) => right !== undefined
+const isJudged = (right: boolean | null | undefined) => right !== undefined
 const isWhole = (read: ReviewReply | null) => !!read?.blocks.length && read.blocks.every(isJudged)
 
 /** Looks at one question again and stores the outcome on it; a failure is answered and never raised. */

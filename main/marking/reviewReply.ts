@@ -15,8 +15,11 @@ const SOLVE_MAX = 2400
 const INDEX_LIMIT = 512
 
 export interface ReviewReply {
-  /** Whether each answer position is right, in the order of the service's answers; nothing where none was said. */
-  blocks: (boolean | undefined)[]
+  /**
+   * Whether each answer position is right, in the order of the service's answers; nothing where none was said, and null
+   * where the picture can't tell.
+   */
+  blocks: (boolean | null | undefined)[]
   reasons: string[]
   wrongAt: string[]
   whyWrong: string[]
@@ -39,7 +42,7 @@ export function readReview(reply: string, located: number): ReviewReply | null {
   const all = Array.from({ length: Math.max(found.length, located) }, (_, i) => found[i] ?? {})
   const said = (name: MemberName, max: number) => all.map((entry) => oneLine(memberOf(entry, name), max))
   return {
-    blocks: all.map(judgementOf),
+    blocks: all.map((entry) => (entry.correct === null ? null : judgementOf(entry))),
     reasons: said('reason', REASON_MAX),
     wrongAt: said('wrongAt', WHY_MAX),
     whyWrong: said('whyWrong', WHY_MAX),

@@ -189,7 +189,11 @@ function ReviewSection({ question: { no, aiReview } }: { question: HomeworkMarkQ
       name={`${no}:review`}
       source={aiReview && 'ai'}
       summary={
-        aiReview ? blocks.map((right, i) => <Tag key={i} i={i} verdict={verdictOf(right)} />) : '（尚未复核）'
+        blocks.length > 0
+          ? blocks.map((right, i) => <Tag key={i} i={i} verdict={verdictOf(right)} />)
+          : aiReview
+            ? '（没有得出对错）'
+            : '（尚未复核）'
       }
     >
       {aiReview?.error && (
