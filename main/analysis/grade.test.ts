@@ -5,8 +5,8 @@ import { textMark } from '../../common/assignment/ownText'
 import { DEFAULT_AUTO_EXEC } from '../../common/assignment/types'
 import { ELSEWHERE } from '../../common/lecture/answerSheets'
 import type { Assignment } from '../../common/records/assignment'
-import type { JobEvent, JobMeta } from '../../common/records/job'
-import type { ChatReply } from '../../test/services/chat'
+import type { Job, JobEvent, JobMeta } from '../../common/records/job'
+import type { ChatAsk, ChatReply } from '../../test/services/chat'
 import { setDataRoot } from '../base/dataRoot'
 import { registerJobs } from '../jobs/kinds'
 import { cancel, enqueue, retry, startQueue } from '../jobs/queue'
@@ -370,11 +370,60 @@ test('the request holds the task, but not where it was read off the very work', 
   const books = { before: ['book.jpg'], after: ['1.jpg'] }
   const whole = await asked({ content, readText: textMark(content), images: books })
   for (const part of ['抄写第 3 课词语', '每个词抄 3 遍', '歌舞 雄伟']) expect(whole).toContain(part)
-  expect(whole).not.toContain('不止这一张')
+  expect(whole).not.toContain('照片不止这些')
   expect(await asked({ images: { before: ['1.jpg'], after: ['1.jpg'] } })).not.toContain('雄伟')
   bed.chat.when(photo('1.jpg'), page(question(1)))
   expect(await asked({ type: 'paper' })).not.toContain('雄伟')
-  expect(await asked({ images: books })).toContain('歌舞 雄伟')
+  const paper = await asked({ images: books, description: '只做第 1～5 题' })
+  for (const part of ['歌舞 雄伟', '只做第 1～5 题']) expect(paper).toContain(part)
+})
+
+test('an essay is judged once with all its photos, also with those that come later', async () => {
+  const photosOf = ({ images }: ChatAsk) =>
+    images.map((image) => photoOf({ images: [image] } as ChatAsk)).join()
+  const essay = (about: string) =>
+    page(`<h2>第 1 页 · 作文评价</h2>\n<h2>整体评价</h2>\n<p>${about}写得很具体。</p>`)
+  const asked = async (job: Promise<Job>) => {
+    bed.chat.asks.length = 0
+    const { status, error } = await job
+    return [status === 'done' ? status : error, ...bed.chat.asks.map(photosOf).sort()]
+  }
+  await handIn(['1.jpg', '2.jpg'], { type: 'essay' })
+  bed.chat.when('', (ask) => essay(photosOf(ask)))
+  expect(await asked(grade())).toEqual(['done', '1.jpg,2.jpg'])
+  expect(boardOf('a')).toMatchObject({
+    lectureReport: extractFenced(essay('1.jpg,2.jpg'), 'html'),
+    lecturePhotos: ['1.jpg', '2.jpg'],
+  })
+
+  // The fourth photo doesn't fit into the request.
+  const photos = [3, 4].map((no) => addPhoto(bed, `${no}.jpg`))
+  bed.chat.when('', async (ask) => {
+    if (photosOf(ask) === '1.jpg')
+      await patchAssignment('a', { images: { before: [], after: ['1.jpg', '2.jpg', ...photos] } })
+    return essay(photosOf(ask))
+  })
+  await patchAssignment('a', { images: { before: [], after: ['1.jpg'] } })
+  expect(await asked(grade())).toEqual(['done', '1.jpg', '1.jpg,2.jpg,3.jpg', '4.jpg'])
+  expect(boardOf('a').lecturePhotos).toHaveLength(4)
+  expect(boardOf('a').lectureReport?.match(/第 \d 页|[\d.jpg,]+写/g)).toEqual([
+    ...['第 1 页', '1.jpg,2.jpg,3.jpg写'],
+    ...['第 4 页', '4.jpg写'],
+  ])
+
+  // One that goes takes its words with it.
+  await patchAssignment('a', { images: { before: [], after: ['2.jpg', '3.jpg'] } })
+  bed.chat.when('', async (ask) => {
+    await patchAssignment('a', { images: { before: [], after: ['3.jpg'] } })
+    return essay(photosOf(ask))
+  })
+  expect(await asked(grade())).toEqual(['done', '2.jpg,3.jpg', '3.jpg'])
+  expect(boardOf('a').lectureReport).not.toContain('2.jpg')
+
+  // Half an essay is judged by nobody.
+  fs.writeFileSync(path.join(bed.dir, 'images', '4.jpg'), '')
+  await patchAssignment('a', { images: { before: [], after: ['3.jpg', '4.jpg'] } })
+  expect(await asked(grade())).toEqual(['讲评报告没生成：第 2 张照片打不开，删掉或换一张'])
 })
 
 test('questions are unanswered only when no photo holds their answers', async () => {
@@ -657,7 +706,7 @@ test.each(['paper', 'essay', 'copy', 'other'])(
     const { prompt } = bed.chat.asks[0]!
     for (const [about, told] of [
       ['整张照片都看不清', '第 1 张照片看不清，请重新拍一张'],
-      [/根本没有作业|一道题都没有（/, '照片上没有找到要检查的内容'],
+      [/根本没有作业|一道可写的题都没有/, '照片上没有找到要检查的内容'],
     ] as const) {
       const asked = prompt.slice(prompt.search(about)).match(/<p>.*?<\/p>/)![0]
       bed.chat.when(photo('1.jpg'), page(asked))

@@ -24,7 +24,7 @@ import { lectureModel } from '../services/slots'
 import { fetchAssignment, patchAssignment } from '../store/assignments'
 import { loadWrongItems, replaceWrongItems } from '../store/wrongItems'
 import { gradeModeOf, gradePromptOf } from './gradeMode'
-import { noteStored, writePage, type GradedPage, type GradeWork } from './gradePage'
+import { noteStored, sheetsOf, writeSheet, type GradedPage, type GradeWork } from './gradePage'
 import { progressLabel } from './names'
 import { hasQuestions } from './reportPage'
 import { ReportPublisher } from './reportPublisher'
@@ -87,27 +87,37 @@ async function writeReport(work: GradeWork): Promise<void> {
   const publisher = new ReportPublisher(assignment.id, ctx, earlier.length === 0)
   const fetchLeft = async () => (await fetchAssignment(assignment.id))?.images.after ?? photos
   const prompt = gradePromptOf(mode.type, assignment.subject)
-  const write = async (name: string, i: number) => {
-    const page = await writePage(work, prompt, name, i).catch(async (error: unknown) => {
-      if (ctx.signal.aborted || (await fetchLeft()).includes(name)) throw error
+  const write = async (names: readonly string[]) => {
+    const first = photos.indexOf(names[0]!)
+    const pages = await writeSheet(work, prompt, names, first).catch(async (error: unknown) => {
+      const there = await fetchLeft()
+      if (ctx.signal.aborted || names.every((name) => there.includes(name))) throw error
     })
-    if (!page) return
-    written.set(name, { ...page, isWhole: page.isWhole && (page.isUsable || !marked.has(name)) })
-    // A page that only says what is missing must not replace an earlier report by itself.
-    if (page.isUsable) publisher.put(i, page.html)
-    else publisher.hold(i, page.html)
-    work.done++
-    report(work, `第 ${i + 1} 页讲评完成`)
+    if (!pages) return
+    for (const [at, page] of pages.entries()) {
+      const name = names[at]!
+      written.set(name, { ...page, isWhole: page.isWhole && (page.isUsable || !marked.has(name)) })
+      // A page that only says what is missing must not replace an earlier report by itself.
+      if (page.isUsable) publisher.put(first + at, page.html)
+      else publisher.hold(first + at, page.html)
+    }
+    work.done = written.size
+    report(work, `第 ${first + 1} 页讲评完成`)
   }
-  let left: readonly string[] = []
-  for (let from = 0; from < photos.length;) {
-    const start = from
-    from = photos.length
-    await Promise.all(photos.slice(start).map((name, i) => write(name, start + i)))
+  let left: readonly string[] = photos
+  const asked = new Set<string>()
+  for (;;) {
+    // What the pupil added meanwhile belongs to the same work, and may change what is looked at together.
+    const sheets = sheetsOf(
+      photos.filter((name) => left.includes(name)),
+      mode,
+    ).filter((names) => !asked.has(names.join()))
+    if (sheets.length === 0) break
+    if (asked.size > 0) report(work, mode.writePhase)
+    for (const names of sheets) asked.add(names.join())
+    await Promise.all(sheets.map(write))
     left = await fetchLeft()
-    // What the pupil added meanwhile belongs to the same work.
     photos.push(...left.filter((name) => !photos.includes(name)))
-    if (photos.length > from) report(work, mode.writePhase)
   }
   // What he took away while the model was reading it is no work of his any more.
   photos.forEach((name, i) => {
@@ -116,21 +126,20 @@ async function writeReport(work: GradeWork): Promise<void> {
   const shown = photos.filter((name) => left.includes(name))
   if (shown.length === 0) throw new Error('检查时照片都被删掉了，传上新照片再检查')
   const read = shown.filter((name) => written.get(name)?.isWhole)
-  const firstOf = (problem: GradedPage['problem']) =>
-    shown.findIndex((name) => written.get(name)?.problem === problem)
-  const broken = firstOf('broken')
+  const placesOf = (problem: GradedPage['problem']) =>
+    shown.flatMap((name, i) => (written.get(name)?.problem === problem ? i + 1 : []))
+  const [broken] = placesOf('broken')
   if (!shown.some((name) => written.get(name)?.isUsable)) {
-    if (broken >= 0) throw new Error(photoBroken(broken + 1))
-    const unclear = firstOf('unclear')
-    if (unclear >= 0) throw new Error(`第 ${unclear + 1} 张照片看不清，请重新拍一张`)
+    if (broken) throw new Error(photoBroken(broken))
+    const unclear = placesOf('unclear')
+    if (unclear.length > 0) throw new Error(`第 ${unclear.join('、')} 张照片看不清，请重新拍一张`)
     const isEmpty = read.length === shown.length
     throw new Error(isEmpty ? '照片上没有找到要检查的内容' : '模型这次各页都没有按格式产出讲评')
   }
   const unread = shown.filter((name) => !read.includes(name))
   if (unread.length > 0 && shown.every((name) => earlier.includes(name))) {
     const places = unread.map((name) => shown.indexOf(name) + 1).join('、')
-    const missed =
-      broken < 0 ? `第 ${places} 页没能检查完，照片不清楚的话重新拍一张` : photoBroken(broken + 1)
+    const missed = broken ? photoBroken(broken) : `第 ${places} 页没能检查完，照片不清楚的话重新拍一张`
     throw new Error(`${missed}。原来的检查还留着`)
   }
   // A photo that is there twice was looked at once, but the pupil counts both.

@@ -20,6 +20,7 @@ import { withRetry } from '../services/retry'
 import { lectureModel, lectureThinkingParam } from '../services/slots'
 import { askedFor, NOTHING } from './askedFor'
 import { askAgain } from './askAgain'
+import { MAX_IMAGES_PER_CALL, planBatches } from './batches'
 import type { GradeMode } from './gradeMode'
 import { peek } from './lanes'
 import { progressLabel } from './names'
@@ -71,37 +72,54 @@ export function noteStored({ keys }: GradeWork): void {
   }
 }
 
-/** The HTML of one page, or of a note that says why there is none. */
-export async function writePage(
+/** What is asked about together: a page, or an essay with all its pages. */
+export const sheetsOf = (photos: readonly string[], { type }: GradeMode): string[][] =>
+  planBatches(photos, type === 'essay' ? MAX_IMAGES_PER_CALL : 1)
+
+/** The page of each photo of a sheet. What is said of all of them stands on the first one, and the others are empty. */
+export async function writeSheet(
   work: GradeWork,
   rules: string,
-  name: string,
+  names: readonly string[],
   i: number,
-): Promise<GradedPage> {
-  const prompt = rules + askedFor(work.assignment, work.photos, name, work.mode)
-  const image = await readPhotoForModel(name)
-  if (!image) {
-    log(`讲评·第 ${i + 1} 张照片打不开，跳过`)
-    return { html: pageNote(`${photoBroken(i + 1)}。`), isWhole: false, isUsable: false, problem: 'broken' }
+): Promise<GradedPage[]> {
+  const photos = await Promise.all(names.map((name) => readPhotoForModel(name)))
+  const images = photos.filter((photo) => photo !== undefined)
+  if (images.length < photos.length) {
+    return photos.map((photo, at) => (photo ? UNSAID : brokenPage(i + at + 1)))
   }
-  const key = keyOf(prompt, image)
+  const prompt = rules + askedFor(work.assignment, work.photos, names, work.mode)
+  const page = await writePage(work, prompt, images, i)
+  return names.map((_, at) => (at === 0 ? page : { ...page, html: '' }))
+}
+
+const UNSAID: GradedPage = { html: '', isWhole: false, isUsable: false }
+
+function brokenPage(place: number): GradedPage {
+  log(`讲评·第 ${place} 张照片打不开，跳过`)
+  return { ...UNSAID, html: pageNote(`${photoBroken(place)}。`), problem: 'broken' }
+}
+
+/** The HTML of one page, or of a note that says why there is none. */
+async function writePage(work: GradeWork, prompt: string, images: string[], i: number): Promise<GradedPage> {
+  const key = keyOf(prompt, ...images)
   work.keys.push(key)
   const pages = readPages()
   const known = pages.get(key)
   if (known && !(known.isStored && work.isAnew)) return known
-  const page = await readPage(work, prompt, image, i)
+  const page = await readPage(work, prompt, images, i)
   if (page.isWhole && page.isUsable) pages.set(key, page)
   return page
 }
 
 /** What the model didn't write is asked for once more; what is missing then is said on the page. */
-async function readPage(work: GradeWork, prompt: string, image: string, i: number): Promise<GradedPage> {
+async function readPage(work: GradeWork, prompt: string, images: string[], i: number): Promise<GradedPage> {
   const { isPaper } = work.mode
   const isUsable = ({ html }: ReportPage) =>
     isPaper ? hasQuestions(html) : !!html && (hasSections(html) || !isRefusal(saidIn(html)))
   let why: ReturnType<typeof whyNothing>
   const ask = async (request: string): Promise<ReportPage> => {
-    const { reply, isCut } = await askForPage(work, request, image, i + 1)
+    const { reply, isCut } = await askForPage(work, request, images, i + 1)
     const read = readReportPage(reply, isPaper)
     const page = { html: read?.html ?? '', isCut: isCut && (read?.isCut || !reply.includes('```')) }
     why = isCut || isUsable(page) ? undefined : whyNothing(reply)
@@ -171,7 +189,7 @@ const restOf = (last: string) =>
 async function askForPage(
   { client, settings, assignment, photos, done, mode, ctx, job }: GradeWork,
   prompt: string,
-  image: string,
+  images: string[],
   page: number,
 ): Promise<{ reply: string; isCut: boolean }> {
   let finish = ''
@@ -179,7 +197,7 @@ async function askForPage(
     progressLabel(job.kind, page, photos.length, `${mode.writePhase} ${count}`)
   const reply = await withRetry(
     () =>
-      client.chatWithImages(prompt, [image], {
+      client.chatWithImages(prompt, images, {
         model: lectureModel(settings, assignment.subject),
         ...lectureThinkingParam(settings, assignment.subject),
         maxTokens: PAGE_MAX_TOKENS,
