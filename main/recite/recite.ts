@@ -46,7 +46,7 @@ export async function reciteCores(list: string[]): Promise<string[][]> {
 /** What the model can't see, and what follows from it. */
 const notesFor = (registers: boolean) => `下面几条优先于别的规则：
 - instruction 是语音识别出来的：听错的字按意思改过来，语气词和跟作业无关的话不写进 text。
-- 你看不到学生的课本。要背、要抄的生字、单词和课文，他只说了在哪里（「抄写第三课生字」「背 Unit 3 单词」「背课文第二段」），内容没念出来、text 里也没有，就绝不编：text ${registers ? '只写他说的这份作业' : '原样返回'}，reply 请他拍下那一页；是课文的，说出篇名也行。要做的练习写明哪几页、哪几题就够了，不用拍。
+- 你看不到学生的课本。要背、要抄的生字、单词和课文，他只说了在哪里（「抄写第三课生字」「背 Unit 3 单词」「背课文第二段」），内容没念出来、text 里也没有，就绝不编：text ${registers ? '只写他说的这份作业' : '原样返回'}，他刚说出来时，reply 请他拍下那一页（照着它才好练），是课文的，说出篇名也行；以后不再提。要做的练习写明哪几页、哪几题就够了，不用拍。
 - 他要再加一首诗或一段课文时，原来的全部留着，新的接在后面。${registers ? ONE_AT_A_TIME : ''}`
 
 const ONE_AT_A_TIME = `
