@@ -10,13 +10,17 @@ import ANCHOR_SCRIPT from './frame/anchors?frame'
 import DOORS_SCRIPT from './frame/doors?frame'
 import ERR_SCRIPT from './frame/errors?frame'
 import FIND_SCRIPT from './frame/find?frame'
+import FORMS_SCRIPT from './frame/forms?frame'
 import HEIGHT_SCRIPT from './frame/height?frame'
 import LEAVE_SCRIPT from './frame/leave?frame'
 import LOCATE_SCRIPT from './frame/locate?frame'
 import MATH_SCRIPT from './frame/math?frame'
+import NOTES_SCRIPT from './frame/notes?frame'
 import PRESS_SCRIPT from './frame/press?frame'
 import PRINT_SCRIPT from './frame/print?frame'
 import SELECTION_SCRIPT from './frame/selection?frame'
+import STORAGE_SCRIPT from './frame/storage?frame'
+import WRITE_SCRIPT from './frame/write?frame'
 import { KATEX_CSS, KATEX_JS, MHCHEM_JS } from './katex'
 import { markLectureItems, showDiagnoses, showDoubts, splitLectureParagraphs } from './lectureItems'
 import { clampFontSizes, stripBriefStyles } from './modelStyles'
@@ -66,6 +70,14 @@ function readPage(text: string, { lecture, brief }: Flags) {
     for (const element of page.querySelectorAll('[data-kb-brief-src]'))
       element.removeAttribute('data-kb-brief-src')
   }
+  // What stands above the first element is taken for the head, also where there is none.
+  const scripts = [...page.head.querySelectorAll('script:not([src])')]
+  const start = page.body.getAttribute('onload')
+  if (start)
+    scripts.push(
+      Object.assign(page.createElement('script'), { textContent: `onload = function (event) { ${start} }` }),
+    )
+  page.body.prepend(...scripts)
   return { css, content: clampFontSizes(page.body.innerHTML), practice: page.body.dataset.practiceDoc ?? '' }
 }
 
@@ -90,8 +102,12 @@ export function buildPreviewDoc(text: string): string {
     `<meta http-equiv="Content-Security-Policy" content="${PAGE_CSP}">`,
     // Before anything that the model wrote.
     DOORS_SCRIPT,
+    WRITE_SCRIPT,
     ALIVE_SCRIPT,
     PRESS_SCRIPT,
+    STORAGE_SCRIPT,
+    NOTES_SCRIPT,
+    FORMS_SCRIPT,
     style(BASE_CSS),
     style(KATEX_CSS),
     style(CONTRAST_CSS),

@@ -10,9 +10,6 @@ const known = ['innerHTML', 'outerHTML', 'getHTML', 'insertAdjacentHTML']
 for (const owner of [Element, ShadowRoot, Document].flatMap((kind) => [kind, kind.prototype]))
   for (const name of Object.getOwnPropertyNames(owner))
     if (/html/i.test(name) && !known.includes(name)) Reflect.deleteProperty(owner, name)
-const write = (...texts: string[]) =>
-  document.currentScript?.insertAdjacentHTML('beforebegin', texts.join(''))
-Object.assign(Document.prototype, { write, writeln: write })
 // The page may replace the methods of its elements later on.
 const remove = Function.prototype.call.bind(Element.prototype.remove)
 const all = document.querySelectorAll.bind(document)
