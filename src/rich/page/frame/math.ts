@@ -20,7 +20,7 @@ const readAs = (owner: object, name: string, change: (own: Read) => Read) => {
  * answer, and asks which button was pressed.
  */
 const hideFormulas = () => {
-  const WRITTEN = '[data-written]'
+  const WRITTEN = '[data-written]:has([class^=katex])'
   const asWritten =
     (own: Read): Read =>
     (node) => {
@@ -36,7 +36,7 @@ const hideFormulas = () => {
   readAs(Element.prototype, 'innerHTML', asWritten)
   readAs(Event.prototype, 'target', (own) => (event) => {
     const target = own(event)
-    return (target instanceof Element && target.closest(WRITTEN)?.parentElement) || target
+    return (target instanceof Element && target.closest('[data-written]')?.parentElement) || target
   })
 }
 

@@ -4,11 +4,16 @@
  */
 
 const TABLE = /^T(?:ABLE|BODY|HEAD|R)$/
-const native = Document.prototype.write
+// The page may replace these later on, and what functions are called with.
+const writeTo = Function.prototype.call.bind(Document.prototype.write) as (
+  page: Document,
+  text: string,
+) => void
+const create = document.implementation.createHTMLDocument.bind(document.implementation)
 let reader: { script: Element | null; page: Document; place: Element } | undefined
 
 const begin = (script: Element | null) => {
-  const page = document.implementation.createHTMLDocument()
+  const page = create()
   // Rows and cells are read in a table only.
   let around = ''
   let at = script?.parentElement
@@ -16,7 +21,7 @@ const begin = (script: Element | null) => {
     around = `<${at.tagName}>${around}`
     at = at.parentElement
   }
-  native.call(page, `<body>${around}`)
+  writeTo(page, `<body>${around}`)
   // Who writes later on writes a new page.
   if (!script) document.body.replaceChildren()
   return { script, page, place: [...page.querySelectorAll('*')].at(-1)! }
@@ -25,7 +30,7 @@ const write = (...texts: unknown[]) => {
   const script = document.currentScript
   if (reader?.script !== script) reader = undefined
   reader ??= begin(script)
-  native.call(reader.page, texts.join(''))
+  writeTo(reader.page, texts.join(''))
   const written = reader.place.childNodes
   if (script) script.before(...written)
   else document.body.append(...written)
