@@ -68,7 +68,9 @@ async function infect(markup: string): Promise<void> {
   const loaded = frame.evaluate((element, text) => {
     const shown = element as HTMLIFrameElement
     const heading = /<h1[^>]*>摆的周期<\/h1>[^]*?(?=<script>)/
-    shown.srcdoc = shown.srcdoc.replace(heading, () => `<h1 id="kept">摆的周期</h1>${text}`)
+    // Of what an earlier test put there nothing is left.
+    shown.dataset.page ??= shown.srcdoc
+    shown.srcdoc = shown.dataset.page.replace(heading, () => `<h1 id="kept">摆的周期</h1>${text}`)
     return new Promise<void>((resolve) => shown.addEventListener('load', () => resolve(), { once: true }))
   }, markup)
   await loaded
@@ -83,12 +85,16 @@ test('a hostile page reaches neither the network nor the application, and stays 
     <img src="${url}/image"><script src="${url}/script"></script><link rel="stylesheet" href="${url}/style">
     <iframe src="${url}/frame"></iframe><object data="${url}/object"></object>
     <a id="link" href="${url}/link">答案</a><a id="new" target="_blank" href="${url}/new">答案</a>
-    <form id="form" action="${url}/form"><input name="text" value="小明的作业"></form>`)
+    <form id="form" action="${url}/form"><input name="text" value="小明的作业"><button id="send">交</button></form>
+    <form id="code" action="javascript:top.location='${url}/code'" target="_blank"></form>`)
   const frame = await inside()
   const attempts: [string, string][] = [
     ['fetch', `fetch('${url}/fetch').catch(() => {})`],
     ['beacon', `navigator.sendBeacon('${url}/beacon', '小明')`],
     ['form', `document.getElementById('form').submit()`],
+    ['asked form', `document.getElementById('form').requestSubmit()`],
+    ['pressed form', `document.getElementById('send').click()`],
+    ['form with code', `document.getElementById('code').requestSubmit()`],
     ['link', `document.getElementById('link').click()`],
     ['new window', `document.getElementById('new').click()`],
     ['window.open', `window.open('${url}/open')`],
@@ -160,7 +166,14 @@ test('a page can’t call another computer behind the policy’s back', async ()
       { urls: 'turn:127.0.0.1:${port}?transport=tcp', username: 'a', credential: 'b' }] })
       call.createDataChannel('x')
       call.createOffer().then((offer) => call.setLocalDescription(offer))`
-    await infect(`<iframe srcdoc="<script>${call}</script>"></iframe>`)
+    const frameOf = (script: string) => `<iframe srcdoc="<script>${script}</script>"></iframe>`
+    await infect(`${frameOf(call)}<script>
+      const markup = ${JSON.stringify(`<div><template shadowrootmode="open">${frameOf(call)}</template></div>`).replaceAll('</script', '<\\/script')}
+      document.write(markup)
+      DOMImplementation.prototype.createHTMLDocument = () => document
+      Function.prototype.call = function () { return Reflect.apply(this, document, [markup]) }
+      addEventListener('load', () => document.write('<h1>写</h1>', markup))
+      </script>`)
     const frame = await inside()
     await frame.evaluate(
       ([code, url]) => {
@@ -197,6 +210,51 @@ test('a page can’t call another computer behind the policy’s back', async ()
     listener.close()
     await hinted.close()
   }
+})
+
+test('a page does what it would in a browser, though its frame may only run scripts', async () => {
+  await infect(`
+    <div id="sum" style="display:flex">求 $x$ 的值</div><p id="why"></p><p id="count"></p>
+    <button id="half">$\\frac{1}{2}$</button><button id="many">说</button>
+    <form id="form"><input name="answer" required></form>
+    <script>
+      document.write('<table id="rows"><tr>')
+      document.write('<td>一</td>')
+      rows.title = '两格'
+      document.write('<td>二</td></tr></table>')
+      localStorage.count = Number(localStorage.getItem('count') ?? 0) + 1
+      count.textContent = [localStorage.count, 'count' in localStorage, Object.keys(localStorage)].join()
+      half.onclick = ({ target }) => {
+        if (target.textContent === '$\\\\frac{1}{2}$') why.textContent = '因为 $2x=1$'
+      }
+      form.onsubmit = () => (alert(confirm('交吗？') + form.answer.value), false)
+      many.onclick = () => { for (let i = 0; i < 1000; i++) alert('第 ' + i + ' 句') }
+    </script>`)
+  const frame = await inside()
+  expect(await frame.locator('#rows td').allTextContents()).toEqual(['一', '二'])
+  expect(await frame.locator('#count').textContent()).toBe('1,true,count')
+  expect(await frame.evaluate(() => document.getElementById('sum')!.childNodes.length)).toBe(1)
+  await frame.locator('#half .katex').first().click()
+  await frame.locator('#why .katex').first().waitFor()
+  expect(await frame.evaluate(() => document.getElementById('why')!.textContent)).toBe('因为 $2x=1$')
+
+  const field = frame.locator('[name=answer]')
+  await field.press('Enter')
+  expect(await frame.locator('[role=alert]').count()).toBe(0)
+  await field.fill('五')
+  await field.press('Enter')
+  const note = frame.locator('[role=alert]')
+  await expect.poll(() => note.textContent()).toBe('true五')
+  await frame.locator('#many').click()
+  expect((await note.textContent())!.split('\n')).toEqual(['第 997 句', '第 998 句', '第 999 句'])
+  // What it covers can still be pressed, and it goes by itself.
+  expect(await note.evaluate((element) => getComputedStyle(element).pointerEvents)).toBe('none')
+  await note.waitFor({ state: 'detached' })
+
+  await frame.evaluate(() => void setTimeout(() => location.reload()))
+  await until('the page that was loaded again', async () =>
+    (await (await inside()).locator('#count').textContent())!.startsWith('2,'),
+  )
 })
 
 test('a chart that fills the width gets no scroll bar at its side', async () => {
