@@ -67,7 +67,7 @@ const copyPage = () => {
       // Printed as it was written.
     }
   }
-  for (const script of copy.querySelectorAll('script')) script.remove()
+  for (const gone of copy.querySelectorAll('script, [popover]')) gone.remove()
   return `<!doctype html>\n${copy.outerHTML}`
 }
 window.addEventListener(
