@@ -17,6 +17,7 @@ afterEach(cleanup)
 function visible(shown: Element): string {
   const box = shown.cloneNode(true) as Element
   expect(box.querySelector('.katex-error')).toBeNull()
+  for (const unseen of box.querySelectorAll('template')) unseen.remove()
   for (const formula of box.querySelectorAll('.katex')) {
     formula.replaceWith(formula.querySelector('annotation')!.textContent)
   }

@@ -238,6 +238,15 @@ test('a page does what it would in a browser, though its frame may only run scri
   await frame.locator('#why .katex').first().waitFor()
   expect(await frame.evaluate(() => document.getElementById('why')!.textContent)).toBe('因为 $2x=1$')
 
+  // A script writes on, sign by sign, in a text that holds a formula already.
+  await frame.evaluate(async () => {
+    const text = document.createTextNode('')
+    document.getElementById('why')!.replaceChildren(text)
+    for (const sign of '由 $a$ 得 $b$。') await Promise.resolve((text.data += sign))
+  })
+  expect(await frame.locator('#why .katex').count()).toBe(2)
+  expect(await frame.evaluate(() => document.getElementById('why')!.innerText)).toBe('由 $a$ 得 $b$。')
+
   const field = frame.locator('[name=answer]')
   await field.press('Enter')
   expect(await frame.locator('[role=alert]').count()).toBe(0)

@@ -6,7 +6,7 @@ const KEPT = 'script, style, textarea, .katex, .__veskoFind, [contenteditable]'
 
 /**
  * Replaces the formulas in the text under a node by what `render` makes of them. Each text stays one element, also
- * where a box would lay its pieces side by side; `data-written` has it as it was.
+ * where a box would lay its pieces side by side. The text as it was written goes along unseen.
  */
 export function typesetMath(root: Node, render: (tex: string, display: boolean) => string): void {
   const page = root.ownerDocument!
@@ -43,11 +43,15 @@ export function typesetMath(root: Node, render: (tex: string, display: boolean) 
     }
     if (!end) continue
     const text = create('mt-text')
-    text.setAttribute('data-written', data)
+    text.setAttribute('class', 'mt-text')
     pieces.push(data.slice(end))
     text.append(...(isPlain ? pieces : holdInPage(pieces)))
     // An option without a value has its text for one.
     if (parentElement instanceof HTMLOptionElement) parentElement.setAttribute('value', parentElement.value)
     node.replaceWith(text)
+    if (isPlain) continue
+    const written = page.createElement('template')
+    written.append(node)
+    text.append(written)
   }
 }

@@ -20,15 +20,16 @@ const readAs = (owner: object, name: string, change: (own: Read) => Read) => {
  * answer, and asks which button was pressed.
  */
 const hideFormulas = () => {
-  const WRITTEN = '[data-written]:has([class^=katex])'
+  const TYPESET = '.mt-text:has([class^=katex])'
+  const sourceOf = (text: Element) => (text.querySelector('template')?.firstChild as Text | null)?.data ?? ''
   const asWritten =
     (own: Read): Read =>
     (node) => {
       if (!(node instanceof Element)) return own(node)
-      if (node.matches(WRITTEN)) return node.getAttribute('data-written')
-      if (!node.querySelector(WRITTEN)) return own(node)
+      if (node.matches(TYPESET)) return sourceOf(node)
+      if (!node.querySelector(TYPESET)) return own(node)
       const copy = node.cloneNode(true) as Element
-      for (const text of copy.querySelectorAll(WRITTEN)) text.replaceWith(text.getAttribute('data-written')!)
+      for (const text of copy.querySelectorAll(TYPESET)) text.replaceWith(sourceOf(text))
       return own(copy)
     }
   readAs(Node.prototype, 'textContent', asWritten)
@@ -36,7 +37,7 @@ const hideFormulas = () => {
   readAs(Element.prototype, 'innerHTML', asWritten)
   readAs(Event.prototype, 'target', (own) => (event) => {
     const target = own(event)
-    return (target instanceof Element && target.closest('[data-written]')?.parentElement) || target
+    return (target instanceof Element && target.closest('.mt-text')?.parentElement) || target
   })
 }
 
@@ -48,8 +49,12 @@ if (katex && !document.body.dataset.practiceDoc) {
   hideFormulas()
   // Only what has come since is looked through: clocks tick.
   const observer = new MutationObserver((changes) => {
-    for (const { type, target, addedNodes } of changes)
+    for (const { type, target, addedNodes } of changes) {
+      // A script may go on writing into the text that it once made.
+      if (type === 'characterData')
+        target.parentElement?.closest('template')?.parentElement?.replaceWith(target)
       for (const node of type === 'characterData' ? [target] : addedNodes) if (node.isConnected) set(node)
+    }
     observer.takeRecords()
   })
   observer.observe(document.body, { childList: true, characterData: true, subtree: true })

@@ -28,23 +28,28 @@ class Store {
 }
 
 if (parent !== window) {
+  // Scripts have variables of that name.
+  const own = Object.getOwnPropertyDescriptor(window, 'name')!
+  let saved = String(own.get?.call(window))
+  Object.defineProperty(window, 'name', { value: '', writable: true, configurable: true })
   const stores = { localStorage: new Store(), sessionStorage: new Store() }
   try {
-    const kept = JSON.parse(window.name) as typeof stores
+    const kept = JSON.parse(saved) as typeof stores
     Object.assign(stores.localStorage, kept.localStorage)
     Object.assign(stores.sessionStorage, kept.sessionStorage)
   } catch {
     // Opened for the first time.
   }
   const save = () => {
-    window.name = JSON.stringify(stores)
+    saved = JSON.stringify(stores)
+    own.set?.call(window, saved)
     return true
   }
   for (const [name, store] of Object.entries(stores)) {
     const value = new Proxy(store, {
       set: (_, key: string, written) => {
         const text = String(written)
-        if (window.name.length + text.length > LONGEST)
+        if (saved.length + text.length > LONGEST)
           throw new DOMException('The quota has been exceeded.', 'QuotaExceededError')
         Object.defineProperty(store, key, {
           value: text,
