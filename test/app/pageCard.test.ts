@@ -245,6 +245,8 @@ test('a page does what it would in a browser, though its frame may only run scri
     for (const sign of '由 $a$ 得 $b$。') await Promise.resolve((text.data += sign))
   })
   expect(await frame.locator('#why .katex').count()).toBe(2)
+  // So it reads also where it is moved to.
+  await frame.evaluate(() => document.body.append(document.getElementById('why')!))
   expect(await frame.evaluate(() => document.getElementById('why')!.innerText)).toBe('由 $a$ 得 $b$。')
 
   const field = frame.locator('[name=answer]')

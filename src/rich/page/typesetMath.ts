@@ -2,7 +2,7 @@ import { inPlainSigns } from '../../../common/formulas/inPlainSigns'
 import { PAGE_MATH_RE } from '../../formulas/math'
 import { holdInPage } from '../holdSigns'
 
-const KEPT = 'script, style, textarea, .katex, .__veskoFind, [contenteditable]'
+const KEPT = 'script, style, template, textarea, .katex, .__veskoFind, [contenteditable]'
 
 /**
  * Replaces the formulas in the text under a node by what `render` makes of them. Each text stays one element, also
