@@ -41,7 +41,7 @@ export const ANSWER_LABELS: readonly string[] = ITEMS.find(([label]) => label ==
 
 /** Alone: ‹脑子里一片空白› is an answer. */
 const BLANK_ANSWER_RE =
-  /^\P{L}*(?:未作答|没作答|无作答|没有作答|未填写|没填|未填|没写|未写|空着|空白)\P{L}*$/u
+  /^\P{L}*(?:学生|.题)?(?:(?:未作答|没作答|无作答|没有作答|未填写|没填|未填|没写|未写|空着|空白)\P{L}*)+$/u
 
 const SENTENCE_START = '(?:^|[。；;\\s])'
 const COLON = '(?=\\s{0,9}[：:])'

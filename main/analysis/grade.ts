@@ -41,7 +41,19 @@ export const runGrade: JobRun = async (client, settings, assignment, ctx, job) =
   const switches = job.meta?.force ? DEFAULT_AUTO_EXEC : resolveAutoExec(assignment, settings)
   const mode = gradeModeOf(assignment.type)
   const isAnew = Boolean(job.meta?.force) || uncheckedPhotos(assignment).length === 0
-  const work: GradeWork = { client, settings, assignment, photos, isAnew, done: 0, keys: [], mode, ctx, job }
+  const work: GradeWork = {
+    client,
+    settings,
+    assignment,
+    photos,
+    left: photos,
+    isAnew,
+    done: 0,
+    keys: [],
+    mode,
+    ctx,
+    job,
+  }
   report(work, mode.startPhase)
   const model = lectureModel(settings, assignment.subject)
   log(`作后检查开始 类型=${mode.type} model=${model} 答后照片=${photos.length}张`)
@@ -98,27 +110,29 @@ async function writeReport(work: GradeWork): Promise<void> {
       const name = names[at]!
       written.set(name, { ...page, isWhole: page.isWhole && (page.isUsable || !marked.has(name)) })
       // A page that only says what is missing must not replace an earlier report by itself.
-      if (page.isUsable) publisher.put(first + at, page.html)
-      else publisher.hold(first + at, page.html)
+      const place = photos.indexOf(name)
+      if (page.isUsable) publisher.put(place, page.html)
+      else publisher.hold(place, page.html)
     }
     work.done = written.size
     report(work, `第 ${first + 1} 页讲评完成`)
   }
-  let left: readonly string[] = photos
-  const asked = new Set<string>()
+  /** With which others a photo was looked at last. */
+  const asked = new Map<string, string>()
   for (;;) {
     // What the pupil added meanwhile belongs to the same work, and may change what is looked at together.
     const sheets = sheetsOf(
-      photos.filter((name) => left.includes(name)),
+      photos.filter((name) => work.left.includes(name)),
       mode,
-    ).filter((names) => !asked.has(names.join()))
+    ).filter((names) => names.some((name) => asked.get(name) !== names.join()))
     if (sheets.length === 0) break
     if (asked.size > 0) report(work, mode.writePhase)
-    for (const names of sheets) asked.add(names.join())
+    for (const names of sheets) for (const name of names) asked.set(name, names.join())
     await Promise.all(sheets.map(write))
-    left = await fetchLeft()
-    photos.push(...left.filter((name) => !photos.includes(name)))
+    work.left = await fetchLeft()
+    photos.push(...work.left.filter((name) => !photos.includes(name)))
   }
+  const { left } = work
   // What he took away while the model was reading it is no work of his any more.
   photos.forEach((name, i) => {
     if (!left.includes(name)) publisher.drop(i)

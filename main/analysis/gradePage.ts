@@ -37,6 +37,8 @@ export interface GradeWork {
   assignment: Assignment
   /** Grows when photos come while others are being looked at. */
   photos: string[]
+  /** Those that the pupil hasn't taken away since. */
+  left: readonly string[]
   /** The pages that are there. */
   done: number
   /** The report tells of all photos already, or the pupil asks for another one. */
@@ -88,7 +90,8 @@ export async function writeSheet(
   if (images.length < photos.length) {
     return photos.map((photo, at) => (photo ? UNSAID : brokenPage(i + at + 1)))
   }
-  const prompt = rules + askedFor(work.assignment, work.photos, names, work.mode)
+  const left = work.photos.filter((name) => work.left.includes(name))
+  const prompt = rules + askedFor(work.assignment, left, names, work.mode)
   const page = await writePage(work, prompt, images, i)
   return names.map((_, at) => (at === 0 ? page : { ...page, html: '' }))
 }

@@ -81,7 +81,8 @@ function questionsOf(dialogue: Dialogue | null): Question[] {
     const answers = isWaitingForAnswer(messages[i - 1], message.at)
     const reply = messages[i + 1]
     // Parents read this list, and somebody at home may be what he needs help against.
-    if (reply?.role === 'ai' && isCare(String(reply.text))) return []
+    const answer = messages.find((one, at) => at > i && one?.role === 'ai' && one.text?.trim())
+    if (isCare(answer?.text ?? '')) return []
     const refused = !!reply?.interrupted && String(reply.text).includes(NOT_ACCEPTED)
     const more = { ...(answers && { answers }), ...(refused && { refused }) }
     return [{ key, id: message.id, text, at, withImage, ...more }]

@@ -41,7 +41,7 @@ export async function parseSpokenAssignment(text: string, said?: string): Promis
 
 const NOTHING_SAID = /^[（(]?(?:无|暂无|没有|未提及|未说明|未提到|没说|null|none|n\/a)[）)]?[。.]?$/i
 
-/** The first homework counts: the form takes one at a time. */
+/** A model that gives a row to each homework all the same means the first one first. */
 const fieldsIn = (reply: string) => rowsWith(readJson(reply), 'subject', 'title')[0]
 
 /** The fields in the reply. Gaps are filled from the sentence, so that the pupil sees what was heard. */

@@ -70,6 +70,7 @@ export class CoachTalk {
   #question: Question | undefined
   /** The last question that a service refused: whatever came along with it would have every later one refused, too. */
   #refused = ''
+  readonly #unnoted: Parameters<typeof bridge.appendCompanionQa>[0][] = []
   /** How much of the dialogue was there when the session began. */
   #earlier = 0
   /** What the pupil showed last. */
@@ -210,16 +211,20 @@ export class CoachTalk {
       if (names.length) this.#store(assignment, { ...asked, images: names })
     }
     await this.#ask(question, assignment, { id: asked.id, text, images, fresh, history })
+    const { id, at } = asked
+    if (text || fresh)
+      this.#unnoted.push({ id, text: text || PHOTO_ONLY, at, assignmentId, withImage: fresh })
+    // What a newer question is answered with tells about this one, too.
+    if (this.#question) return
+    const entries = this.#unnoted.splice(0)
     // Parents read the list of questions, and somebody at home may be what he needs help against.
-    if ((text || fresh) && !isCare(stream.text)) {
-      const { id, at } = asked
-      const entry = { id, text: text || PHOTO_ONLY, at, assignmentId, withImage: fresh }
+    if (isCare(stream.text)) return
+    for (const entry of entries)
       // Who hears of it reads what is stored.
       void bridge
         .appendCompanionQa(entry)
         .catch(() => {})
-        .then(() => markParentSummaryDirty(assignmentId))
-    }
+        .then(() => markParentSummaryDirty(entry.assignmentId))
   }
 
   async #ask(question: Question, assignment: () => Assignment, asked: Asked): Promise<void> {

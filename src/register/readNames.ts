@@ -45,7 +45,8 @@ export async function nameRegistered(
       const patch: AssignmentPatch = {}
       for (const field of unchosen) {
         const isFree = now[field] === registered[field] && !(field === 'type' && hasBegun(now))
-        if (isFree && names[field] !== now[field]) patch[field] = names[field]
+        if (isFree && (names[field] || field !== 'type') && names[field] !== now[field])
+          patch[field] = names[field]
       }
       return Object.keys(patch).length > 0 ? patch : undefined
     })

@@ -210,7 +210,7 @@ export class Registration {
     if (!text) return this.#unname()
     if (known && known === this.#answer) return
     // A text to be learnt is called by its own title, whatever stood there before it came.
-    if (!this.#answer && isRecited(type)) this.#own.delete('title')
+    if (this.#answers.size === 0 && isRecited(type)) this.#own.delete('title')
     const chosen = this.#own.has('type') ? type : this.given
     const read = this.#read
     // Who adds to a text keeps its names until there are new ones.
@@ -242,6 +242,7 @@ export class Registration {
 
   #unname(): void {
     this.#answer = undefined
+    this.#read = undefined
     this.#show({ subject: '', title: '', type: this.given })
     this.state.setState({ naming: false })
   }

@@ -139,7 +139,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
     '',
     ...when(byDays.length, ...byDays, ''),
     '- 以上数字都由程序统计，原样引用就行，⛔ 不要自己重新数、也不要往外推算；清单里没有的指标，就说"这份数据里看不出来"。',
-    '- 这份清单只列了统计范围内的数据（还没复习的错题、留到这段时间写的作业除外）；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。',
+    '- 这份清单只列了统计范围内的数据（还没复习的错题、更早登记还没点完成的作业除外）；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。',
   ]
   const total = questions.length + wrongItems.length + operations.length
   // What could not be read may be anything.
@@ -200,7 +200,9 @@ function homeworkOf(assignments: readonly AssignmentWork[], ops: readonly OpEntr
   const { today, first, has } = span
   const done = ops.filter(({ action }) => action === 'assign.done').toSorted((a, b) => a.at - b.at)
   const doneAt = new Map(done.map(({ assignmentId = '', at }) => [assignmentId, timeOf(at)]))
-  const wasDone = (one: AssignmentWork) => isAssignmentDone(one) && dayOf(doneAt.get(one.id) ?? 0) < first
+  // Many a family never ticks anything off.
+  const wasDone = (one: AssignmentWork) =>
+    isAssignmentDone(one) ? dayOf(doneAt.get(one.id) ?? 0) < first : one.checked === 'whole'
   return {
     rows: assignments.filter(({ date }) => has(date)),
     /** Registered before the window and still to be done in it, as the work of a Friday on Sunday. */
@@ -235,7 +237,7 @@ function homeworkLines(
           `- 这段范围内的作业：${rows.length} 份（按作业登记的日期算）`,
           ...when(
             left.length,
-            `- 另有 ${left.length} 份更早登记、留到这段时间写的，也列在下面（问今天的作业写完没有，要算上）`,
+            `- 另有 ${left.length} 份更早登记、到这段时间还没点完成的，也列在下面（问今天的作业写完没有，要算上）`,
           ),
           `- 全部数据里的作业：${all} 份（含范围外，只是规模参考，⛔ 不要当成"这段时间做了这么多"）`,
         ]

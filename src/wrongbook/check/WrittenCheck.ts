@@ -54,7 +54,7 @@ export const writtenVerdicts = ({ answers }: WrittenState): (CheckVerdict | unde
 
 /** Undefined until every question has been judged, or the others are enough. */
 export function writtenPassed(state: WrittenState): boolean | undefined {
-  const verdicts = writtenVerdicts(state).filter((verdict) => verdict !== undefined)
+  const verdicts = state.answers.flatMap(({ result }) => result?.verdict ?? [])
   if (verdicts.length === 0 || verdicts.length < state.questions.length) return undefined
   return checkOutcome(verdicts)
 }
