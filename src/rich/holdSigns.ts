@@ -26,7 +26,7 @@ export function holdSigns<T>(
 
 function heldElement(before: string, formula: HTMLElement, after: string): HTMLElement | undefined {
   if (formula.classList.contains('mt-math-display')) return undefined
-  const held = formula.ownerDocument.createElement('span')
+  const held = formula.ownerDocument.createElement('mt-s')
   held.className = 'mt-held'
   held.style.whiteSpace = 'nowrap'
   held.append(before, formula, after)

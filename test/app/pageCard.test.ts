@@ -249,6 +249,24 @@ test('a page does what it would in a browser, though its frame may only run scri
   await frame.evaluate(() => document.body.append(document.getElementById('why')!))
   expect(await frame.evaluate(() => document.getElementById('why')!.innerText)).toBe('由 $a$ 得 $b$。')
 
+  // What is shown only by a style stays hidden, and a copy of the markup keeps its texts.
+  const read = await frame.evaluate(() => {
+    const sum = document.getElementById('why')!
+    sum.innerHTML = '<b>甲 $x$<i style="display:none">乙</i></b>'
+    return new Promise<string[]>((done) =>
+      setTimeout(() => {
+        const before = sum.innerText
+        sum.innerHTML = [...sum.children].map((child) => child.outerHTML).join('')
+        setTimeout(() => done([before, sum.textContent]))
+      }),
+    )
+  })
+  expect(read).toEqual(['甲 $x$', '甲 $x$乙'])
+  // Whoever plays again as long as he may comes to an end.
+  await frame.evaluate(() => {
+    while (confirm('再来一次？'));
+  })
+
   const field = frame.locator('[name=answer]')
   await field.press('Enter')
   expect(await frame.locator('[role=alert]').count()).toBe(0)

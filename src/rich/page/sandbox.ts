@@ -115,7 +115,7 @@ export function buildPreviewDoc(text: string): string {
     style(BASE_CSS),
     !hasOwnLook && style(PLAIN_CSS),
     !/\bbutton\b/.test(page.css) && style(BUTTON_CSS),
-    style(KATEX_CSS),
+    style(KATEX_CSS.replace(/\bspan\b/g, ':is(span,mt-s)')),
     style(CONTRAST_CSS),
     style(page.css),
     flags.lecture && style(LECTURE_CSS),

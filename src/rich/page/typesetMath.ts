@@ -30,11 +30,11 @@ export function typesetMath(root: Node, render: (tex: string, display: boolean) 
       const [source, dollars, inline, square, round] = match
       const display = dollars ?? square
       const tex = display ?? inline ?? round!
-      const formula = create('span')
+      const formula = create('mt-s')
       formula.setAttribute('class', display === undefined || isPlain ? 'mt-math' : 'mt-math mt-math-display')
       try {
         if (isPlain) formula.textContent = inPlainSigns(tex).text || tex
-        else formula.innerHTML = render(tex, display !== undefined)
+        else formula.innerHTML = render(tex, display !== undefined).replace(/(<\/?)span\b/g, '$1mt-s')
       } catch {
         continue
       }

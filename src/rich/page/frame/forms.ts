@@ -9,7 +9,7 @@ const isSubmitter = (element: Element): element is HTMLButtonElement =>
   element.matches('button, input') && /^(?:submit|image)$/.test((element as HTMLButtonElement).type)
 
 const submit = (form: HTMLFormElement, submitter: HTMLButtonElement | null = null) => {
-  if (!form.isConnected || submitter?.disabled) return
+  if (!form.isConnected || submitter?.disabled || (submitter && submitter.form !== form)) return
   if (!form.noValidate && !submitter?.formNoValidate && !form.reportValidity()) return
   const event = new SubmitEvent('submit', { bubbles: true, cancelable: true, submitter })
   if (form.dispatchEvent(event) && (submitter?.formMethod || form.method) === 'dialog')

@@ -20,8 +20,8 @@ const readAs = (owner: object, name: string, change: (own: Read) => Read) => {
  * answer, and asks which button was pressed.
  */
 const hideFormulas = () => {
-  const TYPESET = '.mt-text:has([class^=katex])'
-  const sourceOf = (text: Element) => (text.querySelector('template')?.firstChild as Text | null)?.data ?? ''
+  const TYPESET = '.mt-text:has(.katex, .katex-error):has(> template:not(:empty))'
+  const sourceOf = (text: Element) => text.querySelector('template')!.textContent
   const asWritten =
     (own: Read): Read =>
     (node) => {
@@ -33,8 +33,23 @@ const hideFormulas = () => {
       return own(copy)
     }
   readAs(Node.prototype, 'textContent', asWritten)
-  readAs(HTMLElement.prototype, 'innerText', asWritten)
   readAs(Element.prototype, 'innerHTML', asWritten)
+  readAs(Element.prototype, 'outerHTML', asWritten)
+  // What is seen of a text depends on where it stands, so it is read there, as if it had no formulas.
+  const sheet = new CSSStyleSheet({ disabled: true })
+  sheet.replaceSync(
+    '.mt-text:has(> template:not(:empty)){visibility:hidden!important}.mt-text>:not(template){display:none!important}.mt-text>template{display:inline!important;visibility:visible!important}',
+  )
+  document.adoptedStyleSheets.push(sheet)
+  readAs(HTMLElement.prototype, 'innerText', (own) => (node) => {
+    if (!(node as Element).querySelector(TYPESET)) return own(node)
+    sheet.disabled = false
+    try {
+      return own(node)
+    } finally {
+      sheet.disabled = true
+    }
+  })
   readAs(Event.prototype, 'target', (own) => (event) => {
     const target = own(event)
     return (target instanceof Element && target.closest('.mt-text')?.parentElement) || target
@@ -48,7 +63,11 @@ if (katex && !document.body.dataset.practiceDoc) {
   set(document.body)
   hideFormulas()
   // Only what has come since is looked through: clocks tick.
+  /** In a row: a script may undo each time what we do. */
+  let runs = 0
   const observer = new MutationObserver((changes) => {
+    if (!runs) setTimeout(() => (runs = 0))
+    if (++runs > 50) return
     for (const { type, target, addedNodes } of changes) {
       // A script may go on writing into the text that it once made.
       if (type === 'characterData')

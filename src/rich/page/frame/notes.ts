@@ -32,5 +32,10 @@ if (parent !== window) {
       SHORTEST_MS + SIGN_MS * note.textContent.length,
     )
   }
-  window.confirm = () => true
+  let granted = 0
+  window.confirm = () => {
+    if (!granted) setTimeout(() => (granted = 0))
+    // A script may play again for as long as it's told yes.
+    return ++granted < 9
+  }
 }

@@ -68,7 +68,10 @@ const copyPage = () => {
     }
   }
   for (const gone of copy.querySelectorAll('script, [popover]')) gone.remove()
-  return `<!doctype html>\n${copy.outerHTML}`
+  const whole = document.createElement('div')
+  whole.append(copy)
+  // Unlike `outerHTML`, which hides the formulas from the page's scripts.
+  return `<!doctype html>\n${whole.getHTML()}`
 }
 window.addEventListener(
   'message',
