@@ -91,6 +91,8 @@ test('wrong are the bad, the blank and the unclear questions without an answer',
   expect(lectureWrongSections(report).map(({ no }) => no)).toEqual([2, 3, 4])
   for (const answer of ['（）', '12（没写单位）', '他脑子里一片空白'])
     expect(looksUnanswered(`你的作答：${answer}`)).toBe(false)
+  for (const answer of ['学生未作答', '此题没有作答。', '未作答（空白）'])
+    expect(looksUnanswered(`你的作答：${answer}`)).toBe(true)
 })
 
 test.each([

@@ -420,6 +420,16 @@ test('an essay is judged once with all its photos, also with those that come lat
   expect(await asked(grade())).toEqual(['done', '2.jpg,3.jpg', '3.jpg'])
   expect(boardOf('a').lectureReport).not.toContain('2.jpg')
 
+  const four = [5, 6, 7, 8].map((no) => addPhoto(bed, `${no}.jpg`))
+  await patchAssignment('a', { images: { before: [], after: four } })
+  bed.chat.when('', async (ask) => {
+    await patchAssignment('a', { images: { before: [], after: four.filter((name) => name !== '6.jpg') } })
+    return essay(photosOf(ask))
+  })
+  await asked(grade())
+  expect(boardOf('a').lectureReport?.match(/[\d.jpg,]+写/g)).toEqual(['5.jpg,7.jpg,8.jpg写'])
+  expect(bed.chat.asks.at(-1)!.prompt).not.toContain('照片不止这些')
+
   // Half an essay is judged by nobody.
   fs.writeFileSync(path.join(bed.dir, 'images', '4.jpg'), '')
   await patchAssignment('a', { images: { before: [], after: ['3.jpg', '4.jpg'] } })

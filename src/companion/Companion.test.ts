@@ -247,6 +247,20 @@ it('notes what was asked once it is answered, but not what the coach has answere
     await settled()
   }
   expect(noted).toEqual(['第3题怎么做'])
+
+  // Nor what he had said before, when he asked on without waiting.
+  void companion.talk.say('他们又打我')
+  await settled()
+  void companion.talk.say('怎么办')
+  await settled()
+  asked.at(-2)!.answer('')
+  await settled()
+  const { request, answer } = asked.at(-1)!
+  const reply = '现在就去找一个信得过的大人。'
+  deltas.forEach((hear) => hear(request, reply))
+  answer(reply)
+  await settled()
+  expect(noted).toEqual(['第3题怎么做'])
 })
 
 it('counts no time behind a closed lid, and says until when it counted', async () => {

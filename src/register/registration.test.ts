@@ -272,6 +272,17 @@ it('names a text by a guess at once, then as a model reads it', async () => {
   expect([names(), form.state.getState().naming]).toEqual(['英语 | copy | Unit 3 单词', false])
 })
 
+it('keeps nothing of a text that was taken away but what the pupil wrote himself', async () => {
+  const { form, asked, write, names } = reading()
+  write('背诵')
+  asked[0]!.answer({ subject: '英语', type: 'recite', title: '背诵课文' })
+  await settled()
+  form.set('title', '周五要背的')
+  write('')
+  write('语文：背诵《山行》')
+  expect(names()).toBe('语文 | recite | 周五要背的')
+})
+
 it('changes neither the field that the pupil is in nor what he has chosen', async () => {
   const { form, asked, write, names } = reading()
   write('山行\n远上寒山石径斜，白云生处有人家。')
