@@ -2,7 +2,7 @@
 import { createStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import { NOT_ACCEPTED } from '../../common/names'
-import { PHOTO_ONLY } from '../../common/records/conversation'
+import { PHOTO_ONLY, type CompanionQa } from '../../common/records/conversation'
 import { isCare } from '../../common/replies/care'
 import { isChinese } from '../../common/text/chinese'
 import { wholeSentences } from '../../common/text/cut'
@@ -70,7 +70,8 @@ export class CoachTalk {
   #question: Question | undefined
   /** The last question that a service refused: whatever came along with it would have every later one refused, too. */
   #refused = ''
-  readonly #unnoted: Parameters<typeof bridge.appendCompanionQa>[0][] = []
+  /** What he asked since the last answer. */
+  readonly #unnoted: CompanionQa[] = []
   /** How much of the dialogue was there when the session began. */
   #earlier = 0
   /** What the pupil showed last. */

@@ -57,9 +57,11 @@ const INSIDE = '(?:[^()（）]|[(（][^()（）]*[)）])*'
 const TO_BRACKET = new RegExp(`^${INSIDE}(?=[)）])`)
 /** The printed word whose form is asked for: ____ (get) up. */
 const GIVEN = '\\s?[(（][a-zA-Z ]{2,}[)）]'
+/** How the printed sentence goes on right behind an answer in its midst. */
 const END = `(?=[\\p{Script=Han}，。；、,;.．)）[]| [a-z]|${GIVEN})`
+/** Answers in brackets, and a teacher's tick. */
 const AMID = new RegExp(`^(?:\\s?[(（]${INSIDE}[)）])+?${END}|^\\s?[√✓✔×✗✘](?= [a-z])`, 'u')
-/** Behind a blank. */
+/** An answer without brackets, behind a blank. */
 const WORDS = new RegExp(`^[a-zA-Z' ]+(?=${GIVEN})`)
 
 const GAP = /\s+\|(?=\s|$)|_{2,}|[；;]?\s+|[；;]/g

@@ -62,9 +62,9 @@ if (katex && !document.body.dataset.practiceDoc) {
   const set = (root: Node) => typesetMath(root, (tex, display) => typeset(katex, tex, display))
   set(document.body)
   hideFormulas()
-  // Only what has come since is looked through: clocks tick.
   /** In a row: a script may undo each time what we do. */
   let runs = 0
+  // Only what has come since is looked through: clocks tick.
   const observer = new MutationObserver((changes) => {
     if (!runs) setTimeout(() => (runs = 0))
     if (++runs > 50) return
