@@ -60,6 +60,12 @@ const TRIGGER_LABELS: Readonly<Record<OpTrigger, string>> = {
 }
 const RESULT_LABELS: Readonly<Record<OpResult, string>> = { ok: '成功', partial: '缺块', fail: '失败' }
 
+/** What comes before homework is done may be skipped, and a recitation is heard without passing or failing. */
+function resultLabel(result: OpResult, action: string, detail = ''): string {
+  if (result !== 'partial' || !/^assign\./.test(action)) return RESULT_LABELS[result] ?? RESULT_LABELS.ok
+  return detail.includes('跳过') ? '跳过' : '未判定'
+}
+
 export interface OpRow {
   id: string
   at: number
@@ -116,7 +122,7 @@ export function filterOpEvents(
         trigger,
         triggerLabel: TRIGGER_LABELS[trigger] ?? TRIGGER_LABELS.auto,
         result: result in RESULT_LABELS ? result : 'ok',
-        resultLabel: RESULT_LABELS[result] ?? RESULT_LABELS.ok,
+        resultLabel: resultLabel(result, entry.action, detail),
         ...(detail && { detail }),
       },
     ]

@@ -181,6 +181,17 @@ test.each([
   expect(describeQuizTurns(blocks.map((block) => qa('答', { kind: 'quiz', block })))).toBe(text)
 })
 
+test.each<[string, string, Partial<OpEntry>]>([
+  ['未判定', 'assign.quiz', { result: 'partial', detail: '{"kind":"recite","passed":false}' }],
+  ['跳过', 'assign.quiz', { result: 'partial', detail: '未要求测验，学生选择跳过、直接标记完成' }],
+  ['跳过', 'assign.summary', { result: 'partial', detail: '未要求小总结，学生选择跳过、直接标记完成' }],
+  ['成功', 'assign.quiz', { detail: '{"kind":"copy","passed":true}' }],
+  ['缺块', 'analyze.all', { result: 'partial' }],
+  ['失败', 'lecture.report', { result: 'fail' }],
+])('the log says %s of %s, %o', (label, action, more) => {
+  expect(filterOpEvents([op(action, more)], [])[0]?.resultLabel).toBe(label)
+})
+
 test('operations keep their stored keys, and their words follow later names', () => {
   const rows = filterOpEvents(
     [
