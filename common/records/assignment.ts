@@ -58,7 +58,7 @@ export type AssignmentBrief = Pick<Assignment, 'id' | 'subject' | 'type' | 'titl
 /** When which homework was worked on, for what counts over all of it. */
 export type AssignmentWork = Pick<
   Assignment,
-  'id' | 'date' | 'title' | 'subject' | 'type' | 'studyStatus'
+  'id' | 'date' | 'title' | 'subject' | 'type' | 'studyStatus' | 'directDone'
 > & {
   /** Its answers were looked through, or a part of them. */
   checked?: 'whole' | 'partly'

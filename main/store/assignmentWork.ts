@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { isPartialReport, wasChecked } from '../../common/assignment/checked'
+import { isWholeReport, wasChecked } from '../../common/assignment/checked'
 import { isCopied } from '../../common/assignment/types'
 import type { Assignment, AssignmentWork } from '../../common/records/assignment'
 import { assignments } from './tables'
@@ -30,6 +30,7 @@ function workOf(assignment: Assignment): AssignmentWork {
     subject,
     type,
     studyStatus,
+    directDone,
     images,
     copyErrors,
     companion,
@@ -51,7 +52,9 @@ function workOf(assignment: Assignment): AssignmentWork {
     subject,
     type,
     studyStatus,
-    ...(wasChecked(checked) && { checked: isPartialReport(checked) ? 'partly' : 'whole' }),
+    ...(directDone && { directDone }),
+    // The quick marking brings no mistakes into the book, so that without a report not all is known.
+    ...(wasChecked(checked) && { checked: isWholeReport(checked) ? 'whole' : 'partly' }),
     ...(isCopied(type) && copyErrors?.length && { copyErrors: [...copyErrors] }),
     ...(startedAt && { companion: { startedAt, endedAt } }),
     ...(companionLog && {

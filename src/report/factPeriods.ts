@@ -165,7 +165,7 @@ export function calendarLines(
   const named: Period[] = until > first ? [['问到的这几天', first, until]] : []
   return [
     '## 六、按日子看',
-    '- 没写出来的项就是没有记录（学习操作只在没有别的记录时写）；用时、开始和结束只算点了计时的；作业和错题按作业的日期算',
+    '- 没写出来的项就是没有记录（学习操作只在没有别的记录时写）；用时、开始和结束只算点了计时的；作业按登记的日期算，错题按查出来的那天算',
     '- 整段合计：',
     ...[...named, ...periodsOf(today, earliest)]
       // One of which the window holds only a part would be told wrong.

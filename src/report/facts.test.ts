@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { AssignmentWork } from '../../common/records/assignment'
 import type { QaEntry } from '../../common/records/conversation'
 import type { OpEntry } from '../../common/records/ledger'
+import { dayStr } from '../../common/time/days'
 import { seeSession } from '../assignment/sessionSeen'
 import type { ReportWrongItem } from './factWrong'
 import { buildReportFacts, type ReportRecords } from './facts'
@@ -148,7 +149,8 @@ test('a week of records, word for word', () => {
     ## 四、错题
     - 错题：3 条（待复习 1 条 / 已掌握 1 条，掌握率 33.3%）
     - 其中 1 条学生标成了「已忽略」（不用复习）：下面各行和「新增错题」都没有算它们
-    - ⚠ 查过对错的作业才会有错题，这段范围里查过：数学 0 份、未分类 0 份。没查过的 ⛔ 不能说成"全对"或"没有错"，查得少的科目 ⛔ 不能因为错题少就说学得好
+    - ⚠ 查过对错的试卷和练习才会有错题（抄写的错处看作业列表），这段范围里查过：数学 0 份、未分类 0 份。没查过的 ⛔ 不能说成"全对"或"没有错"，查得少的科目 ⛔ 不能因为错题少就说学得好
+    - 错题是哪天掌握的没有记下来（「已掌握」按查出错题的日子算）：问今天、这周、这个月掌握了几道，就说"这份数据里看不出来"
     - 按学科分（按待复习条数从多到少）：
       - 数学：共 2 条（待复习 1 / 已掌握 1）
     - 按知识点分（最多的几个；一道题可能不止一个）：
@@ -181,7 +183,7 @@ test('a week of records, word for word', () => {
       - 2026-03-16｜作业b｜未分类｜08:05-09:05｜60 分钟
 
     ## 六、按日子看
-    - 没写出来的项就是没有记录（学习操作只在没有别的记录时写）；用时、开始和结束只算点了计时的；作业和错题按作业的日期算
+    - 没写出来的项就是没有记录（学习操作只在没有别的记录时写）；用时、开始和结束只算点了计时的；作业按登记的日期算，错题按查出来的那天算
     - 整段合计：
       - 最近七天（2026-03-12 到 2026-03-18）：提问 1 条、登记的作业 3 份（数学 2、未分类 1）、新增错题 2 条（数学 2）、做作业用时 90 分钟（未分类 60、数学 30）、写作业的 2 天平均每天 45 分钟
       - 这周到今天（2026-03-16 到 2026-03-18）：提问 1 条、登记的作业 3 份（数学 2、未分类 1）、新增错题 2 条（数学 2）、做作业用时 90 分钟（未分类 60、数学 30）、写作业的 2 天平均每天 45 分钟
@@ -192,7 +194,7 @@ test('a week of records, word for word', () => {
       - 2026-03-12 到 2026-03-15 每一天：没有任何记录
 
     - 以上数字都由程序统计，原样引用就行，⛔ 不要自己重新数、也不要往外推算；清单里没有的指标，就说"这份数据里看不出来"。
-    - 这份清单只列了统计范围内的数据（还没复习的错题、更早登记还没点完成的作业除外）；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。"
+    - 这份清单只列了统计范围内的数据（还没复习的错题、另外列出的更早登记的作业除外）；范围外的（规模见开头那一行）没有列进来，⛔ 不要拿它们来补结论。"
   `)
 })
 
@@ -390,16 +392,20 @@ test('homework that nobody has looked through is never called flawless', () => {
   const recited = homework('b', '2026-03-17', { type: 'recite', studyStatus: 'submitted' })
   const half = homework('c', '2026-03-17', { checked: 'partly', subject: '英语' })
   const own = homework('d', '2026-03-17', { checked: 'whole', type: 'paper_2' })
-  const facts = list(checked, recited, half, own, homework('e', '2026-03-17'))
+  const paper = homework('f', '2026-03-17', { checked: 'whole' })
+  const essay = homework('g', '2026-03-17', { checked: 'whole', type: 'essay', subject: '语文' })
+  const facts = list(checked, recited, half, own, homework('e', '2026-03-17'), paper, essay)
   expect(facts).toContain(
-    '（这段范围里没有错题）\n- ⚠ 查过对错的作业才会有错题，这段范围里查过：数学 1 份、英语 0 份。',
+    '（这段范围里没有错题）\n- ⚠ 查过对错的试卷和练习才会有错题（抄写的错处看作业列表），这段范围里查过：数学 1 份、英语 0 份、语文 0 份。',
   )
   expect(facts.match(/(?<=作业)\w｜.*/g)).toEqual([
     'a｜还没点完成｜抄写错误 2 处（「歌」写成「哥」；少了一行）',
     'b｜已完成',
     'c｜还没点完成｜只查了一部分',
-    'd｜还没点完成｜只有总评，没有错题',
+    'd｜还没点完成｜只有总评，不记错题',
     'e｜还没点完成｜没查过',
+    'f｜还没点完成',
+    'g｜还没点完成｜只有总评，不记错题',
   ])
 })
 
@@ -419,7 +425,52 @@ test('on a Sunday the homework of Friday is there, and tells when it was done', 
     build({ assignments, ops }, days).facts.match(/(?<=｜作业)\w+｜[^｜\n]*完成/g)
   expect(told(1)).toEqual(['new｜08:05 完成', 'open｜还没点完成', 'late｜2026-03-18 07:05 完成'])
   expect(told(7)).toHaveLength(4)
-  expect([2, 3].map((at) => build({ assignments: [assignments[at]!] }, 1).empty)).toEqual([false, true])
+})
+
+const done = { studyStatus: 'submitted' } as const
+const month = (more: (day: number) => Partial<AssignmentWork>) =>
+  Array.from({ length: 17 }, (_, i) => homework(`${i}`, dayStr(at(i + 1)), more(i + 1)))
+test.each<[string, number, AssignmentWork[]]>([
+  ['mostly ticks off', 2, month((day) => (day < 16 ? done : {}))],
+  ['never ticks off', 0, month(() => ({}))],
+  ['ticked off once, weeks ago', 0, month((day) => (day === 1 ? done : {}))],
+  ['registers some as done', 0, month((day) => (day % 2 ? { ...done, directDone: true } : {}))],
+])('a family that %s hears today of %i older ones', (_, left, assignments) => {
+  const { facts, empty } = build({ assignments }, 1)
+  expect([facts.match(/｜还没点完成/g)?.length ?? 0, empty]).toEqual([left, !left])
+})
+
+test('mistakes count on the day on which they came to light, also when corrections are checked again', () => {
+  const assignments = [
+    homework('a', '2026-03-13', { checked: 'whole' }),
+    homework('b', '2026-03-13', { checked: 'whole', subject: '英语' }),
+  ]
+  const check = (assignmentId: string, time: number) => op('lecture.report', time, { assignmentId })
+  const ops = [check('a', at(17)), check('a', at(14)), check('b', at(13))]
+  const first = { id: 'x', question: '第 1 题', createdAt: at(14) }
+  const items = [
+    wrong('2026-03-13', '数学', { createdAt: at(17), first }),
+    wrong('2026-03-13', '数学', { createdAt: at(14) }),
+    // Answers that were photographed later.
+    wrong('2026-03-13', '英语', { createdAt: at(14), assignmentId: 'b' }),
+  ]
+  const told = (now: string, days: number) =>
+    buildReportFacts({ ...NOTHING, assignments, wrong: items, ops, now, days }).facts
+  const saturday = told('2026-03-14', 1)
+  expect(saturday).toContain('- 错题：3 条')
+  expect(saturday).toContain('这段范围里查过：数学 1 份。')
+  expect(saturday).toContain('- 2026-03-13｜数学｜作业a｜还没点完成｜错题 2 条\n')
+  expect(told('2026-03-17', 1)).toContain('- 错题：0 条')
+  expect(told('2026-03-17', 7)).toContain(
+    '（周六）：新增错题 3 条（数学 2、英语 1）\n  - 2026-03-13（周五）：登记的作业 2 份（数学 1、英语 1）\n',
+  )
+})
+
+test('nobody knows on which day a mistake was mastered', () => {
+  const told = (state: ReportWrongItem['state']) =>
+    build({ wrong: [wrong('2026-02-10', '数学', { state })] }, 1).facts
+  expect(told('mastered')).toContain('错题是哪天掌握的没有记下来')
+  expect(told('open')).not.toContain('哪天掌握')
 })
 
 test('what could not be read is not called zero', () => {
