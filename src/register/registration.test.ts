@@ -423,22 +423,13 @@ it('gives a photo no name of the text that was dropped for it', () => {
   expect([names(), form.state.getState().naming]).toEqual([' |  | ', false])
 })
 
-test.each([
-  ['recite', '沁园春 长沙'],
-  ['preview', '我的标题'],
-])(
-  'a text of the type %s that was named before it was there is registered as "%s"',
-  async (type, expected) => {
-    const form = new Registration(type, 'ai')
-    form.enter('title')
-    form.set('title', '我的标题')
-    form.enter()
-    expect(form.state.getState().title).toBe('我的标题')
-    form.setContent('《沁园春 长沙》\n独立寒秋')
-    await form.submit()
-    expect(register.mock.lastCall![0]).toMatchObject({ type, title: expected })
-  },
-)
+it('registers a text to be learnt under the title that the pupil gave before it was there', async () => {
+  const form = new Registration('recite', 'ai')
+  form.set('title', '我的标题')
+  form.setContent('《沁园春 长沙》\n独立寒秋')
+  await form.submit()
+  expect(register.mock.lastCall![0]).toMatchObject({ type: 'recite', title: '我的标题' })
+})
 
 /** What becomes of a card when the answer comes after it was registered. */
 async function namedLater(

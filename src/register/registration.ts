@@ -3,7 +3,6 @@ import { jobErrorText } from '../window/requestError'
 import { createStore } from 'zustand'
 import { capPhotos } from '../assignment/display'
 import { isRecognised } from '../../common/assignment/recognised'
-import { isRecited } from '../../common/assignment/types'
 import { currentDictionary } from '../assignment/dictionary'
 import { registerAssignment } from '../assignment/save'
 import { bridge, canUse, plainMessage } from '../bridge'
@@ -209,8 +208,6 @@ export class Registration {
     const known = this.#answers.get(key)
     if (!text) return this.#unname()
     if (known && known === this.#answer) return
-    // A text to be learnt is called by its own title, whatever stood there before it came.
-    if (this.#answers.size === 0 && isRecited(type)) this.#own.delete('title')
     const chosen = this.#own.has('type') ? type : this.given
     const read = this.#read
     // Who adds to a text keeps its names until there are new ones.
