@@ -145,6 +145,13 @@ test.each([
   expect(bed.chat.asks.map(({ images }) => images.length)).toEqual([3, 1, 1])
 })
 
+test('the model learns what the pupil has chosen his photos to be, where that says anything', async () => {
+  bed.chat.when('', '[]')
+  for (const type of ['🎧听写', '']) await page.ask('analysis:classify', photos(1), { isOne: true, type })
+  const told = bed.chat.asks.map(({ user }) => /学生选的类型是「(.*)」/.exec(user)?.[1])
+  expect([...new Set(told)]).toEqual(['🎧听写', undefined])
+})
+
 test('one batch that fails for good fails the whole sorting; a passing failure is tried again', async () => {
   let refusals = 1
   bed.chat.when('', ({ images }) =>
@@ -255,6 +262,8 @@ test('one sentence fills the form', async () => {
   })
   await page.ask('analysis:parse-assignment-text', '练习册第25页', '数学练习册第二十五页')
   expect(bed.chat.asks[1]!.user).toMatch(/^练习册第25页\n\n.+\n数学练习册第二十五页$/)
+  await page.ask('analysis:parse-assignment-text', '第12课词语', '', '背诵')
+  expect(bed.chat.asks[2]!.user).toMatch(/^第12课词语\n\n.+「背诵」。$/)
   await expect(page.ask('analysis:parse-assignment-text', ' ')).rejects.toThrow('没听清，再说一遍吧')
 })
 
