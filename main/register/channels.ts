@@ -14,7 +14,7 @@ export function registerRegisterChannels(): void {
     }),
   )
   handle('analysis:read-photo-text', (_from, images, recite) => readPhotoText(images, recite))
-  handle('analysis:parse-assignment-text', (_from, ...told) => parseSpokenAssignment(...told))
+  handle('analysis:parse-assignment-text', (_from, text, said) => parseSpokenAssignment(text, said))
   handle('review:askgist', (_from, questions) => summarizeAsks(questions))
   handle('review:quizgist', (_from, turns) => summarizeQuizTurns(turns))
 }

@@ -262,8 +262,6 @@ test('one sentence fills the form', async () => {
   })
   await page.ask('analysis:parse-assignment-text', '练习册第25页', '数学练习册第二十五页')
   expect(bed.chat.asks[1]!.user).toMatch(/^练习册第25页\n\n.+\n数学练习册第二十五页$/)
-  await page.ask('analysis:parse-assignment-text', '第12课词语', '', '背诵')
-  expect(bed.chat.asks[2]!.user).toMatch(/^第12课词语\n\n.+「背诵」。$/)
   await expect(page.ask('analysis:parse-assignment-text', ' ')).rejects.toThrow('没听清，再说一遍吧')
 })
 

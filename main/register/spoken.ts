@@ -10,29 +10,20 @@ import { requireChatKey } from '../services/chatKey'
 /** The text may say 练习册第25页 where he has said 数学练习册第二十五页, and a homework that he was to register later. */
 const SAID_NOTE =
   '上面是按学生说的话整理好的作业，只登记这些；他说过、上面却没有的，是另一份作业，不算在内。上面没写明的科目和类型，从他的原话里看；前后说法不同时，以后说的为准。原话：'
-/** Who has chosen 背诵 may just write 第12课词语. */
-const typeNote = (type: string) => `上面没写明要做什么的，就是学生选的「${type}」。`
 
 /**
  * Turns homework that was said, typed or pasted into the fields of the registration form, which the pupil then checks.
- * `said` are the words by which a text was written for him, `chosen` is the type that he has picked, in his family's words.
+ * `said` are the words by which a text was written for him.
  */
-export async function parseSpokenAssignment(
-  text: string,
-  said?: string,
-  chosen?: string,
-): Promise<ParsedAssignmentText> {
+export async function parseSpokenAssignment(text: string, said?: string): Promise<ParsedAssignmentText> {
   const settings = requireChatKey()
   const sentence = String(text ?? '').trim()
   if (!sentence) throw new Error('没听清，再说一遍吧')
-  const input = [sentence, said && `${SAID_NOTE}\n${said}`, chosen && typeNote(chosen)]
-    .filter(Boolean)
-    .join('\n\n')
   const ask = () =>
     askInBackground(settings, {
       capability: '口述登记作业',
       prompt: 'assignment.voiceParse',
-      input,
+      input: said ? `${sentence}\n\n${SAID_NOTE}\n${said}` : sentence,
       maxTokens: 800,
       json: true,
       unthinking: true,

@@ -1,7 +1,6 @@
 /** What this family calls the types of homework. */
 import { codeOfTypeId, DEFAULT_TYPE_LABELS, typeForCode, type TypeCode } from '../../common/assignment/types'
 import type { AssignTypeEntry } from '../../common/records/assignment'
-import { typeLabelOf } from '../assignment/dictionary'
 
 export interface Family {
   subjects: readonly string[]
@@ -14,12 +13,6 @@ const ownNames = ({ id, label }: AssignTypeEntry): string[] =>
     .split(/[/、]/)
     .map((name) => name.replace(/[^\p{L}\p{N}]+/gu, ''))
     .filter((name) => name.length > 1 && !DEFAULT_TYPE_LABELS[codeOfTypeId(id)].includes(name))
-
-/** What a model is told of the type that the pupil has chosen; 其他 would tell it nothing. */
-export function typeInWords(id: string, { types }: Family): string {
-  const label = typeLabelOf(id, types)
-  return label === DEFAULT_TYPE_LABELS.other ? '' : label
-}
 
 /** The family's type for a code, or rather one of its own whose name stands in the text; empty where nothing tells it. */
 export function typeInFamily(code: TypeCode | '', text: string, { types }: Family): string {
