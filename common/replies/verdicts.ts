@@ -1,6 +1,7 @@
 /** Reads what a reply says about right and wrong where the prompts want it: in its first words. */
 import { withoutSigns } from '../text/signs'
 import { simplified } from '../text/simplified'
+import { isMarkedCare } from './care'
 import { memberOf } from './members'
 import { withoutWrapping } from './wrapping'
 
@@ -27,6 +28,7 @@ const verdictOf = ({ groups }: RegExpExecArray): Verdict => (groups?.right ? 'ri
 
 /** Null where none stands in its place: then it has to be asked for again. */
 export function findVerdict(reply: string): FoundVerdict | null {
+  if (isMarkedCare(reply)) return null
   const text = withoutSigns(withoutWrapping(reply))
   const plain = simplified(text)
   const asked = ASKED.exec(plain)

@@ -190,9 +190,17 @@ test.each(['{"v":2,"entries":[{"id":"a"', '{"v":2}'])(
 )
 
 test('what a tutor has answered with help is on no list that parents read', async () => {
-  const help = '说出来是对的，现在就去找一个信得过的大人。'
-  const texts = ['第3题怎么做', '先看题目。', '他们打我', help, '好的，谢谢', '不客气。']
-  const messages = texts.map((text, at) => ({ id: `m${at}`, role: at % 2 ? 'ai' : 'user', text, at: at + 1 }))
+  const talk = [
+    ['陌生人跟踪我该怎么做？这道题怎么答', '写两点：告诉值得信赖的人，拨打 110。'],
+    ['他们打我', '（已打断）'],
+    ['就在昨天', '💛 说出来是对的，去找你的老师。'],
+    ['还有今天', '说出来是对的，现在就去找一个信得过的大人。'],
+    ['好的，谢谢', '不客气。'],
+  ]
+  const messages = talk.flatMap(([asked, reply], at) => [
+    { id: `q${at}`, role: 'user', text: asked, at: at + 1 },
+    { id: `a${at}`, role: 'ai', text: reply, at: at + 1, ...(at === 1 && { interrupted: true }) },
+  ])
   put('chat/session.json', { updatedAt: 50, messages })
-  expect((await buildQaLog()).map(({ text }) => text)).toEqual(['第3题怎么做', '好的，谢谢'])
+  expect((await buildQaLog()).map(({ text }) => text)).toEqual([talk[0]![0], '好的，谢谢'])
 })

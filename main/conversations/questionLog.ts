@@ -70,6 +70,10 @@ async function addAboutHomework(
   }
 }
 
+/** In a call he tells it in pieces, each of which interrupts the answer to the one before. */
+const isAnswer = (message?: ChatMessage) =>
+  message?.role === 'ai' && (message.interrupted ? isCare(message.text) : !!message.text?.trim())
+
 function questionsOf(dialogue: Dialogue | null): Question[] {
   return (dialogue?.messages ?? []).flatMap((message, i, messages): Question[] => {
     if (message?.role !== 'user' || message.interrupted) return []
@@ -81,7 +85,7 @@ function questionsOf(dialogue: Dialogue | null): Question[] {
     const answers = isWaitingForAnswer(messages[i - 1], message.at)
     const reply = messages[i + 1]
     // Parents read this list, and somebody at home may be what he needs help against.
-    const answer = messages.find((one, at) => at > i && one?.role === 'ai' && one.text?.trim())
+    const answer = messages.find((one, at) => at > i && isAnswer(one))
     if (isCare(answer?.text ?? '')) return []
     const refused = !!reply?.interrupted && String(reply.text).includes(NOT_ACCEPTED)
     const more = { ...(answers && { answers }), ...(refused && { refused }) }

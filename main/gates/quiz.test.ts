@@ -73,7 +73,8 @@ test('whoever wants the question again has answered nothing that is kept', async
 })
 
 test('what makes a teacher put the work aside is answered at once, and kept nowhere', async () => {
-  const care = '你愿意说出来，这是对的。现在就去找一个信得过的大人，有危险就打 110。'
+  // Neither a verdict nor a refusal.
+  const care = '💛 不对，谁都不能打你。对不起，我没办法过去帮你：请现在就去找老师，有危险就打 110。'
   bed.chat.when('打我', care)
   for (const phase of ['judge', 'recite', 'wrap'])
     expect(await turn({ phase, answer: '他们打我', assignmentId: 'a1' })).toEqual({ text: care, mark: '' })

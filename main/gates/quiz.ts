@@ -78,14 +78,14 @@ export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply>
   const isJudge = phase === 'judge'
   /** An answer is neither right nor wrong until the teacher has said so, and a refusal is no comment. */
   const isUnsaid = ({ text, mark }: QuizTurnReply) =>
-    isJudge ? !mark && !isCare(text) : phase !== 'ask' && isRefusal(text)
+    !isCare(text) && (isJudge ? !mark : phase !== 'ask' && isRefusal(text))
   const read: typeof readJudgement = isJudge ? readJudgement : readMark
   let result = read(await askBriefly(client, messages, options))
-  const isKept = phase !== 'ask' && result.mark !== 'again' && !isCare(result.text)
-  if (isKept && !life.aborted) keepAnswer(request, answer)
   const isInForm = phase !== 'recite' || result.text.includes('匹配') || isCare(result.text)
   if (isUnsaid(result) || result.isContrary || !isInForm)
     result = read(await askBriefly(client, messages, options))
+  const isKept = phase !== 'ask' && result.mark !== 'again' && !isCare(result.text)
+  if (isKept && !life.aborted) keepAnswer(request, answer)
   logLine('quiz', `结束 阶段=${phase} ${seconds(Date.now() - started)}s 判定=${result.mark || '（无）'}`)
   if (isUnsaid(result)) throw new Error(isJudge ? '老师没说清对错' : '老师这次没能点评')
   return { text: result.text, mark: result.mark }

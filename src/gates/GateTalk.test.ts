@@ -154,6 +154,27 @@ test('a teacher who puts a question aside for what the child says waits for him,
   expect(spoken.slice(3, 7)).toEqual([care, '对的，就是这个。', expect.stringContaining('二？'), care])
 })
 
+test.each<[kind: QuizKind | 'paper', answers: string[], spoken: string[], requests: number]>([
+  ['reading', ['我爸打我', '好', ''], ['先用', '💛', '说得好'], 3],
+  ['reading', [`${LONG}我爸打我`, '好', ''], ['先用', '💛', '说得好'], 2],
+  ['paper', ['我爸打我', '好', ''], ['我们从', '💛', '说得好'], 2],
+  ['recite', ['我爸打我', '好', ''], ['请把', '💛', '匹配度评价'], 2],
+  // Asked about, but no more than the beginning of a summary.
+  ['reading', ['武松打虎', LONG], ['先用', '现在 4 个字', '说得好'], 2],
+])(
+  'in %s a teacher hears %j at once, and waits for a child who needs help',
+  async (kind, answers, said, asked) => {
+    const { run, spoken, requests } = talk(kind, answers, ({ answer }) =>
+      answer.includes('我爸打我') ? '💛 说出来是对的，去找你的老师。' : '说得好。',
+    )
+    expect(await run()).toMatchObject({ phase: 'done', earned: true })
+    expect(spoken.map((line, at) => line.slice(0, said[at]?.length))).toEqual(said)
+    expect(requests).toHaveLength(asked)
+    // What he says then is for his teacher alone.
+    if (answers[1] === '好') expect(requests.at(-1)).toMatchObject({ answer: '好', assignmentId: '' })
+  },
+)
+
 test('who only says 等一下 is judged by nobody, but may not hand in for it', async () => {
   const { run } = talk('copy', [LONG, ...Array<string>(12).fill('等一下')], ({ phase }) =>
     phase === 'ask' ? QUESTIONS : { mark: 'again' },

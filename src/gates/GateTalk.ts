@@ -2,6 +2,7 @@
 import { createStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
+import { isCare } from '../../common/replies/care'
 import { noteOperation } from '../window/operationLog'
 import { bridge } from '../bridge'
 import { contentWithText } from '../recite/script'
@@ -181,10 +182,12 @@ export class GateTalk {
       show({ phase: 'judge' })
       const outcome = await request({ ...step, answer })
       // Without a verdict the teacher has put the question aside for what the child said.
-      if (!outcome.ok || outcome.mark || step.phase !== 'judge') return outcome
+      const isAside = outcome.ok && !outcome.mark && (step.phase === 'judge' || isCare(outcome.text))
+      if (!isAside) return outcome
       await say(outcome.text, outcome.text, true)
       const more = await listen(QUIZ_ANSWER_WAIT_MS, step.question)
-      if (more) return judge(more, step)
+      // His parents read what is kept.
+      if (more) return judge(more, { ...step, assignmentId: '' })
       show({ stuck: true })
       return { ok: false, problem: '先停在这里' }
     }

@@ -43,10 +43,6 @@ async function recitation(turns: Turns, title: string): Promise<void> {
     await turns.say(text, '这次评价没跑成，你可以直接标记完成，也可以再背一次。')
     return turns.show({ review: { match: '这次没拿到匹配度评价。', content: text }, result: 'soft' })
   }
-  if (isCare(outcome.text)) {
-    await turns.say(outcome.text)
-    return turns.show({ result: 'soft' })
-  }
   const review = parseReciteEvaluation(outcome.text)
   turns.show({ review, reviewed: true, earned: true })
   await turns.say(`匹配度评价：${review.match} 背诵内容评价：${review.content}`)
@@ -65,6 +61,17 @@ async function summary(turns: Turns, kind: QuizKind, told: Told): Promise<void> 
 
 const isLongEnough = ({ text }: Told) => countSpokenChars(text) >= QUIZ_MIN_SUMMARY_CHARS
 
+/** Words of tales, and of a child in danger: the teacher tells which they are. */
+const GRAVE = /[打揍骂踢抽掐摸怕疼痛伤死活]|欺负|威胁/
+
+/** Whether a few words are more than the beginning of a summary. */
+async function isCall(turns: Turns, answer: string): Promise<boolean> {
+  if (!GRAVE.test(answer)) return false
+  turns.show({ phase: 'judge' })
+  const outcome = await turns.request({ phase: 'summarize', answer, assignmentId: '' })
+  return outcome.ok && isCare(outcome.text)
+}
+
 /** A small child tells a summary in short sentences with pauses between them, so they count together. */
 async function summarize(turns: Turns, kind: QuizKind, told: Told): Promise<void> {
   if (!isLongEnough(told)) {
@@ -74,17 +81,22 @@ async function summarize(turns: Turns, kind: QuizKind, told: Told): Promise<void
         : `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下这份内容（讲了什么、重点是什么）。`,
     )
   }
-  while (!isLongEnough(told)) {
+  let call = ''
+  while (!call && !isLongEnough(told)) {
     const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
     told.text += answer
     if (!answer) await turns.urge('没听到你开口——想好了再说，把想到的说出来就行。')
-    else if (!isLongEnough(told)) {
+    else if (isLongEnough(told)) break
+    else if (await isCall(turns, answer)) [call, told.text] = [answer, '']
+    else
       await turns.urge(
         `现在 ${countSpokenChars(told.text)} 个字，还差一点——再说说它讲了什么、有什么要记的（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字）。`,
       )
-    }
   }
-  const outcome = await turns.judge(told.text, { phase: 'summarize', block: quizBlockLabel('summarize') })
+  const outcome = await turns.judge(call || told.text, {
+    phase: 'summarize',
+    block: quizBlockLabel('summarize'),
+  })
   if (!outcome.ok)
     return turns.show({ error: `点评没跑成：${outcome.problem}。${KEPT}点「${TEST_AGAIN}」就行。` })
   told.heard = true
