@@ -167,6 +167,22 @@ test('photos shown in a call are looked at with all its questions', async () => 
   expect(asked.at(-1)!.photos).toEqual(['2.jpg', '3.jpg'])
 })
 
+test('a photo that the tutor has asked for in a call is answered at once', async () => {
+  await mainVoice.toggleCall()
+  await say('这题不会')
+  asked[0]!.write('把题拍给我。')
+  await asked[0]!.finish()
+  attachChatImages(['data:1'])
+  void sendImagesOnly()
+  await settled()
+  expect(asked[1]).toMatchObject({ photos: ['1.jpg'], history: ['这题不会', '把题拍给我。'] })
+  asked[1]!.write('先读第一句。')
+  await asked[1]!.finish()
+  expect(texts().slice(-2)).toEqual(['（只发了图片）', '先读第一句。'])
+  await say('读完了呀')
+  expect(asked[2]!.photos).toEqual(['1.jpg'])
+})
+
 test.each([
   [1, ['1.jpg'], '看这题'],
   [60, [], '看这题\n（学生这时发了 1 张照片，这一轮没有附上，你现在看不到）'],

@@ -15,6 +15,7 @@ import {
   saidWith,
   takeWithSaid,
   useMainChat,
+  wordForPhotos,
 } from './mainChat'
 import {
   addNotice,
@@ -195,20 +196,31 @@ function hearInCall() {
     const { text, images } = await completed(question, said)
     if (images.length) callPhotos = lastPhotos(question)
     if (turn !== turns) return markInterrupted(reply.id)
-    const photos = callPhotos
-    if (photos.length) patchMessage(reply.id, { hint: READING_HINT })
-    const history = historyOf(question)
-    try {
-      await runTurn({ replyId: reply.id, text, history, photos, own: images.length, spoken: true })
-    } catch (error) {
-      if (turn === turns) return failMessage(reply.id, error)
-    }
-    if (turn !== turns) markInterrupted(reply.id)
+    await answerInCall(turn, question, reply, text, images.length)
   }
   return (heard: Heard) => void answer(heard)
 }
 
-/** Hands over the photos of the input bar at once, and asks what to do with them. */
+/** The last photos of the call, as many as `own`, came with the question. */
+async function answerInCall(
+  turn: number,
+  question: ChatMessage,
+  reply: ChatMessage,
+  text: string,
+  own: number,
+) {
+  const photos = callPhotos
+  if (photos.length) patchMessage(reply.id, { hint: READING_HINT })
+  const history = historyOf(question)
+  try {
+    await runTurn({ replyId: reply.id, text, history, photos, own, spoken: true })
+  } catch (error) {
+    if (turn === turns) return failMessage(reply.id, error)
+  }
+  if (turn !== turns) markInterrupted(reply.id)
+}
+
+/** Hands over the photos of the input bar at once. Where the tutor hasn't asked for them, he asks what to do with them. */
 export async function sendImagesOnly(): Promise<void> {
   const { attachments } = useMainChat.getState()
   const { call } = mainVoice
@@ -218,11 +230,12 @@ export async function sendImagesOnly(): Promise<void> {
   mainSpeaker.stop()
   useMainChat.setState({ attachments: [] })
   const images = await storeDataUrls(attachments)
-  const shown = addPupilMessage('', { images, source: 'text' })
+  const text = call.calling && turn === turns ? wordForPhotos() : ''
+  const shown = addPupilMessage(text, { images, source: 'text' })
+  if (call.calling) callPhotos = lastPhotos(shown)
+  if (text) return answerInCall(turn, shown, addPendingReply(), text, images.length)
   const receipt = addNotice('receipt', RECEIPT_REPLY)
-  if (!call.calling) return
-  callPhotos = lastPhotos(shown)
-  if (turn === turns) mainSpeaker.speak(RECEIPT_REPLY, receipt.id)
+  if (call.calling && turn === turns) mainSpeaker.speak(RECEIPT_REPLY, receipt.id)
 }
 
 /** The speaker button of a reply. */

@@ -165,7 +165,7 @@ test.each<[kind: QuizKind | 'paper', answers: string[], spoken: string[], reques
   'in %s a teacher hears %j at once, and waits for a child who needs help',
   async (kind, answers, said, asked) => {
     const { run, spoken, requests } = talk(kind, answers, ({ answer }) =>
-      answer.includes('我爸打我') ? '💛 说出来是对的，去找你的老师。' : '说得好。',
+      answer?.includes('我爸打我') ? '💛 说出来是对的，去找你的老师。' : '说得好。',
     )
     expect(await run()).toMatchObject({ phase: 'done', earned: true })
     expect(spoken.map((line, at) => line.slice(0, said[at]?.length))).toEqual(said)
