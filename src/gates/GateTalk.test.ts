@@ -155,7 +155,7 @@ test('a teacher who puts a question aside for what the child says waits for him,
 })
 
 test.each<[kind: QuizKind | 'paper', answers: string[], spoken: string[], requests: number]>([
-  ['reading', ['我爸打我', '好', ''], ['先用', '💛', '说得好'], 3],
+  ['reading', ['我爸', '打我', '好'], ['先用', '现在 2 个字', '💛', '说得好'], 3],
   ['reading', [`${LONG}我爸打我`, '好', ''], ['先用', '💛', '说得好'], 2],
   ['paper', ['我爸打我', '好', ''], ['我们从', '💛', '说得好'], 2],
   ['recite', ['我爸打我', '好', ''], ['请把', '💛', '匹配度评价'], 2],

@@ -66,7 +66,6 @@ const GRAVE = /[打揍骂踢抽掐摸怕疼痛伤死活]|欺负|威胁/
 
 /** Whether a few words are more than the beginning of a summary. */
 async function isCall(turns: Turns, answer: string): Promise<boolean> {
-  if (!GRAVE.test(answer)) return false
   turns.show({ phase: 'judge' })
   const outcome = await turns.request({ phase: 'summarize', answer, assignmentId: '' })
   return outcome.ok && isCare(outcome.text)
@@ -81,22 +80,17 @@ async function summarize(turns: Turns, kind: QuizKind, told: Told): Promise<void
         : `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下这份内容（讲了什么、重点是什么）。`,
     )
   }
-  let call = ''
-  while (!call && !isLongEnough(told)) {
+  while (!isLongEnough(told)) {
     const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
     told.text += answer
-    if (!answer) await turns.urge('没听到你开口——想好了再说，把想到的说出来就行。')
-    else if (isLongEnough(told)) break
-    else if (await isCall(turns, answer)) [call, told.text] = [answer, '']
-    else
-      await turns.urge(
-        `现在 ${countSpokenChars(told.text)} 个字，还差一点——再说说它讲了什么、有什么要记的（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字）。`,
-      )
+    if (isLongEnough(told) || (GRAVE.test(answer) && (await isCall(turns, told.text)))) break
+    await turns.urge(
+      answer
+        ? `现在 ${countSpokenChars(told.text)} 个字，还差一点——再说说它讲了什么、有什么要记的（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字）。`
+        : '没听到你开口——想好了再说，把想到的说出来就行。',
+    )
   }
-  const outcome = await turns.judge(call || told.text, {
-    phase: 'summarize',
-    block: quizBlockLabel('summarize'),
-  })
+  const outcome = await turns.judge(told.text, { phase: 'summarize', block: quizBlockLabel('summarize') })
   if (!outcome.ok)
     return turns.show({ error: `点评没跑成：${outcome.problem}。${KEPT}点「${TEST_AGAIN}」就行。` })
   told.heard = true
