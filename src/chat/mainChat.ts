@@ -88,11 +88,13 @@ const isNotice = ({ id, role, text }: ChatMessage) =>
 
 /** 拍下来, 题目给我看看, 这张看不清. A photo too many does little harm: he knows what they have talked about. */
 const WANTS_PHOTO = /[拍发传照]|[给让]我|看[不到]/
+/** Long explanations have such words somewhere, and end with what he wants. */
+const END = 80
 
 /** What stands beside photos that come without a word; nothing where nobody has asked for them. */
 export function wordForPhotos(): string {
   const last = mainMessages().findLast((message) => !isNotice(message))
-  return last?.role === 'ai' && WANTS_PHOTO.test(displayedText(last)) ? PHOTO_ONLY : ''
+  return last?.role === 'ai' && WANTS_PHOTO.test(displayedText(last).slice(-END)) ? PHOTO_ONLY : ''
 }
 
 const isWordless = ({ text }: ChatMessage) => ['', PHOTO_ONLY].includes(text.trim())
