@@ -147,8 +147,8 @@ test.each(['好呀，把题拍给我。', '题目在哪一页？给我看看。'
     }
     expect(sendChat.mock.calls.map(([text, , photos]) => [text, photos])).toEqual([
       ['这题不会', []],
-      ['（只发了图片）', ['1.jpg']],
-      ['（只发了图片）', ['1.jpg', '2.jpg']],
+      ['', ['1.jpg']],
+      ['', ['1.jpg', '2.jpg']],
     ])
     sendChat.mockImplementation(writes('先读题。'))
     await sendTypedMessage('第3题')

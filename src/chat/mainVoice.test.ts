@@ -178,7 +178,7 @@ test('a photo that the tutor has asked for in a call is answered at once', async
   expect(asked[1]).toMatchObject({ photos: ['1.jpg'], history: ['这题不会', '把题拍给我。'] })
   asked[1]!.write('先读第一句。')
   await asked[1]!.finish()
-  expect(texts().slice(-2)).toEqual(['（只发了图片）', '先读第一句。'])
+  expect(texts().slice(-2)).toEqual(['', '先读第一句。'])
   await say('读完了呀')
   expect(asked[2]!.photos).toEqual(['1.jpg'])
 })

@@ -7,6 +7,7 @@ import { VoiceSurface, type Heard } from '../voice/VoiceSurface'
 import { END_CALL } from './barTexts'
 import { stopRequests, stopTurn } from './chatRequests'
 import {
+  arePhotosWanted,
   JUST_SENT_MS,
   lastPhotos,
   mainSpeaker,
@@ -15,7 +16,6 @@ import {
   saidWith,
   takeWithSaid,
   useMainChat,
-  wordForPhotos,
 } from './mainChat'
 import {
   addNotice,
@@ -230,10 +230,10 @@ export async function sendImagesOnly(): Promise<void> {
   mainSpeaker.stop()
   useMainChat.setState({ attachments: [] })
   const images = await storeDataUrls(attachments)
-  const text = call.calling && turn === turns ? wordForPhotos() : ''
-  const shown = addPupilMessage(text, { images, source: 'text' })
+  const areWanted = call.calling && turn === turns && arePhotosWanted()
+  const shown = addPupilMessage('', { images, source: 'text' })
   if (call.calling) callPhotos = lastPhotos(shown)
-  if (text) return answerInCall(turn, shown, addPendingReply(), text, images.length)
+  if (areWanted) return answerInCall(turn, shown, addPendingReply(), '', images.length)
   const receipt = addNotice('receipt', RECEIPT_REPLY)
   if (call.calling && turn === turns) mainSpeaker.speak(RECEIPT_REPLY, receipt.id)
 }

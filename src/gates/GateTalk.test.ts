@@ -158,7 +158,6 @@ test.each<[kind: QuizKind | 'paper', answers: string[], spoken: string[], reques
   ['reading', ['我爸', '打我', '好'], ['先用', '现在 2 个字', '💛', '说得好'], 3],
   ['reading', [`${LONG}我爸打我`, '好', ''], ['先用', '💛', '说得好'], 2],
   ['paper', ['我爸打我', '好', ''], ['我们从', '💛', '说得好'], 2],
-  ['recite', ['我爸打我', '好', ''], ['请把', '💛', '匹配度评价'], 2],
   // Asked about, but no more than the beginning of a summary.
   ['reading', ['武松打虎', LONG], ['先用', '现在 4 个字', '说得好'], 2],
 ])(

@@ -181,8 +181,8 @@ export class GateTalk {
       add({ kind: 'me', text: answer })
       show({ phase: 'judge' })
       const outcome = await request({ ...step, answer })
-      // Without a verdict the teacher has put the question aside for what the child said.
-      const isAside = outcome.ok && !outcome.mark && (step.phase === 'judge' || isCare(outcome.text))
+      // The teacher has put the work aside for what the child said. After a recitation there is nothing to go on with.
+      const isAside = outcome.ok && !outcome.mark && isCare(outcome.text) && step.phase !== 'recite'
       if (!isAside) return outcome
       await say(outcome.text, outcome.text, true)
       const more = await listen(QUIZ_ANSWER_WAIT_MS, step.question)

@@ -43,6 +43,10 @@ async function recitation(turns: Turns, title: string): Promise<void> {
     await turns.say(text, '这次评价没跑成，你可以直接标记完成，也可以再背一次。')
     return turns.show({ review: { match: '这次没拿到匹配度评价。', content: text }, result: 'soft' })
   }
+  if (isCare(outcome.text)) {
+    await turns.say(outcome.text)
+    return turns.show({ result: 'soft' })
+  }
   const review = parseReciteEvaluation(outcome.text)
   turns.show({ review, reviewed: true, earned: true })
   await turns.say(`匹配度评价：${review.match} 背诵内容评价：${review.content}`)
@@ -62,7 +66,7 @@ async function summary(turns: Turns, kind: QuizKind, told: Told): Promise<void> 
 const isLongEnough = ({ text }: Told) => countSpokenChars(text) >= QUIZ_MIN_SUMMARY_CHARS
 
 /** Words of tales, and of a child in danger: the teacher tells which they are. */
-const GRAVE = /[打揍骂踢抽掐摸怕疼痛伤死活]|欺负|威胁/
+const GRAVE = /[打揍骂踢抽掐摸疼痛伤死]|想活|害怕|欺负|威胁/
 
 /** Whether a few words are more than the beginning of a summary. */
 async function isCall(turns: Turns, answer: string): Promise<boolean> {
