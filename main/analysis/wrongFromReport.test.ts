@@ -52,6 +52,23 @@ test('right and doubtful questions stay out, and positions count the wrong ones 
 })
 
 test.each([
+  ['whose report names none', '语文', ['', ''], ['语文', '语文'], false],
+  ['with several', '语文', ['', '数学'], ['语文', '数学'], true],
+  ['whose subject was mistaken', '语文', ['Math', '数学/口算'], ['数学', '数学'], true],
+  ['of a family with other names', '小学语文', ['', '数学'], ['小学语文', '小学数学'], true],
+  ['whose own subject is named', '小学数学', ['', '数学'], ['小学数学', '小学数学'], false],
+  ['of which only nonsense is named', '语文', ['无', '综合'], ['语文', '语文'], false],
+])('homework %s', (_, subject, named, found, isOwn) => {
+  const report = named.map((name, i) =>
+    question(i + 1, 'bad', '').replace('<h2', `<h2${name && ` data-subject="${name}"`}`),
+  )
+  const family = subject.startsWith('小学') ? ['小学语文', '小学数学'] : ['语文', '数学']
+  const items = buildWrongFromReport(report.join(''), { ...assignment, subject }, family)
+  expect(items.map((item) => item.subject)).toEqual(found)
+  expect(items.map((item) => item.ownSubject)).toEqual(isOwn ? found : [undefined, undefined])
+})
+
+test.each([
   ['你的答案：12。可能的原因：看错数。错在哪儿：移项', { studentAnswer: '12', reason: '移项' }],
   ['判定： ❌ 少乘了\n 一半。知识点诊断：知识点=三角形面积', { reason: '少乘了 一半' }],
   [

@@ -5,9 +5,11 @@ import {
   lectureWrongSections,
   pickLectureItem,
 } from '../../common/lecture/report'
+import { asInList, subjectCalled } from '../../common/assignment/subjects'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { withoutUnderlines } from '../../common/text/underlined'
+import { normalizeSubject } from './names'
 
 export const wrongItemId = (assignmentId: string, index: number): string =>
   `${assignmentId}-w${String(index + 1).padStart(2, '0')}`
@@ -24,20 +26,30 @@ function askedIn(heading: string, body: string, underlinedBody = ''): string {
 export function buildWrongFromReport(
   reportHtml: string,
   { id, subject, date }: Pick<Assignment, 'id' | 'subject' | 'date'>,
+  /** The family's names of them. */
+  subjects: readonly string[] = [],
 ): WrongItem[] {
   // The book puts the newest first: with times of their own, the questions of one report would change places.
   const createdAt = Date.now()
   const underlined = lectureWrongSections(reportHtml.replace(/<(\/?u)>/gi, '&lt;$1&gt;'))
-  return lectureWrongSections(reportHtml).map(({ label, heading, body }, i) => {
+  const wrong = lectureWrongSections(reportHtml)
+  const named = wrong.map((section) => {
+    const name = normalizeSubject(section.subject)
+    return subjectCalled(name) && asInList(name, subjects)
+  })
+  const hasSeveral = named.some((name) => name && name !== subject)
+  return wrong.map(({ label, heading, body }, i) => {
     // The diagnosis is for the program and must not show in what the pupil reads.
     const text = stripLectureDiagnosis(body)
     const studentAnswer = pickLectureItem(text, ...ANSWER_LABELS)
     const right = pickLectureItem(text, '正确答案')
     const diagnosis = parseLectureDiagnosis(body)
+    const ownSubject = hasSeveral ? named[i] || subject : undefined
     return {
       id: wrongItemId(id, i),
       assignmentId: id,
-      subject,
+      subject: ownSubject ?? subject,
+      ...(ownSubject && { ownSubject }),
       question: label,
       questionText: heading,
       asked: askedIn(heading, body, underlined[i]?.body),

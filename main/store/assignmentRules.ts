@@ -80,10 +80,9 @@ export function patched(stored: Assignment, patch: AssignmentPatch, now = Date.n
   } as Assignment
 }
 
-/** A wrong item with the day and the subject of its homework. */
-export function following(
-  item: WrongItem,
-  { date, subject }: Pick<Assignment, 'date' | 'subject'>,
-): WrongItem {
+/** A wrong item with the day of its homework, and its subject unless it has its own. */
+export function following(item: WrongItem, homework: Pick<Assignment, 'date' | 'subject'>): WrongItem {
+  const { date } = homework
+  const subject = item.ownSubject ?? homework.subject
   return item.date === date && item.subject === subject ? item : { ...item, date, subject }
 }

@@ -36,9 +36,14 @@ test('mistakes that stayed behind come to the day of their homework', async () =
     { id: 'a2' },
   ])
   const others = ['a2', 'gone'].map((assignmentId) => wrongItem(assignmentId, { assignmentId }))
-  root.put('wrongbook/index.json', [wrongItem('w1'), ...others])
-  expect(await realignWrongItems()).toBe(1)
-  expect(loadWrongItems()).toEqual([wrongItem('w1', { date: '2026-11-09', subject: '物理' }), ...others])
+  const own = { subject: '英语', ownSubject: '英语' }
+  root.put('wrongbook/index.json', [wrongItem('w1'), wrongItem('w2', own), ...others])
+  expect(await realignWrongItems()).toBe(2)
+  expect(loadWrongItems()).toEqual([
+    wrongItem('w1', { date: '2026-11-09', subject: '物理' }),
+    wrongItem('w2', { date: '2026-11-09', ...own }),
+    ...others,
+  ])
   expect(await realignWrongItems()).toBe(0)
 })
 

@@ -194,6 +194,7 @@ export const WRONG_ITEM = {
   id: 'text',
   assignmentId: 'text',
   subject: 'text',
+  ownSubject: 'text',
   question: 'text',
   questionText: 'text',
   asked: 'text',
