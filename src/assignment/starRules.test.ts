@@ -1,5 +1,5 @@
 import { expect, it, test } from 'vitest'
-import type { Assignment } from '../../common/records/assignment'
+import type { Assignment, LectureVerdict } from '../../common/records/assignment'
 import type { Job } from '../../common/records/job'
 import type { WrongItem, WrongState } from '../../common/records/study'
 import { useJobs } from '../window/jobs'
@@ -22,6 +22,14 @@ const assignment = (known: Partial<Assignment> = {}): Assignment => ({
 })
 const wrong = (id: string, state: WrongState, assignmentId = 'a1') =>
   ({ id, state, assignmentId }) as WrongItem
+
+const judged = (...verdicts: LectureVerdict[]): Partial<Assignment> => ({
+  studyStatus: 'submitted',
+  board: {
+    lectureReport: '<p>好</p>',
+    lectureNav: verdicts.map((verdict, i) => ({ no: i + 1, label: '', verdict, heading: '' })),
+  },
+})
 
 const session = (startedAt: number, endedAt?: number) =>
   ({ mode: 'silent', startedAt, endedAt, plannedMinutes: null, shots: 0 }) as never
@@ -46,6 +54,8 @@ test.each<[string, Partial<Assignment>, WrongItem[], number[]]>([
     [],
     [0, 0, 0, 0, 0, 0],
   ],
+  ['a report that could judge nothing', judged('unknown', 'unknown'), [], [0, 0, 0, 0, 0, 0]],
+  ['a report that could judge a part', judged('ok', 'unknown'), [], [0, 0, 0, 0, 2, 0]],
   [
     'submitted with an ignored one',
     { studyStatus: 'submitted' },

@@ -41,6 +41,10 @@ export function studyTimeMs({ companion, companionLog = [], practice }: Worked, 
   ].reduce((sum, ms) => sum + Math.max(0, ms), 0)
 }
 
+/** Whether a report could judge none of the questions that it names. */
+const isUnjudged = ({ board }: Assignment): boolean =>
+  !!board?.lectureNav?.length && board.lectureNav.every(({ verdict }) => verdict === 'unknown')
+
 /**
  * What no check looks for isn't known to be missing. Copying errors are no wrong items, and stars that a first check is
  * about to take away would be no reward. One that was stopped or has failed takes nothing, unless a part of its report is
@@ -49,7 +53,8 @@ export function studyTimeMs({ companion, companionLog = [], practice }: Worked, 
 function mayHaveMistakes(assignment: Assignment, isChecking: boolean): boolean {
   const { type, copyErrors, board } = assignment
   if (lacksMistakes(type) || (knownCode(type) === 'copy' && copyErrors?.length)) return true
-  return collectsMistakes(checkedAs(type)) && (hasReport(board) ? isPartialReport(assignment) : isChecking)
+  if (!collectsMistakes(checkedAs(type))) return false
+  return hasReport(board) ? isPartialReport(assignment) || isUnjudged(assignment) : isChecking
 }
 
 interface StarRule {
