@@ -207,7 +207,8 @@ export interface MarkVerdict {
 export interface AiReview {
   at: number
   model: string
-  blocks?: boolean[]
+  /** Whether each answer is right; null where the model can't tell. */
+  blocks?: (boolean | null)[]
   reasons?: string[]
   wrongAt?: string[]
   whyWrong?: string[]

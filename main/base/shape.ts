@@ -31,7 +31,8 @@ export function toShape(value: unknown, shape: Shape): unknown {
   if (shape === 'any') return value
   if (shape === 'text') return toText(value)
   if (shape === 'number') return typeof value === 'number' || value === null ? value : Number(value) || 0
-  if (shape === 'flag') return typeof value === 'boolean' ? value : value === 1 || value === 'true'
+  if (shape === 'flag')
+    return typeof value === 'boolean' || value === null ? value : value === 1 || value === 'true'
   if (isList(shape)) return Array.isArray(value) ? eachTo(value, shape[0]) : []
   return isRecord(value) ? membersTo(value, shape) : undefined
 }

@@ -105,6 +105,15 @@ test('where the service located no answer, the model looks for it, or leaves the
   expect(bed.chat.asks).toHaveLength(2)
 })
 
+test('what the model can’t tell gets no verdict from it', async () => {
+  const wrong = { correct: false, points: [] }
+  await register([question(1, { answers: [wrong, wrong] })])
+  bed.chat.when('作业复核老师', reply({ correct: null }, { correct: null }))
+  expect(await ask()).toMatchObject({ ok: true, blocks: [], answerDiff: false })
+  bed.chat.when('作业复核老师', reply({ correct: null }, { correct: true }))
+  expect(await ask()).toMatchObject({ ok: true, blocks: [null, true], answerDiff: true })
+})
+
 test('what the first look judged stays when the second one fails', async () => {
   let asked = 0
   bed.chat.when('作业复核老师', () => (asked++ ? { status: 400 } : reply({ correct: false }, {})))

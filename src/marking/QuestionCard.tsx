@@ -117,7 +117,7 @@ const Tag = ({ i, verdict }: { i: number; verdict: Verdict }) => (
   <span className={styles[verdict]}>{`作答${i + 1} ${{ ok: '✓', bad: '✗', blank: '—' }[verdict]}`}</span>
 )
 
-const verdictOf = (right: boolean): Verdict => (right ? 'ok' : 'bad')
+const verdictOf = (right: boolean | null): Verdict => (right === null ? 'blank' : right ? 'ok' : 'bad')
 
 function InitialSection({ question }: { question: HomeworkMarkQuestion }) {
   const { no, answers, solution } = question
@@ -181,7 +181,7 @@ function ReviewSection({ question: { no, aiReview } }: { question: HomeworkMarkQ
   const blocks = aiReview?.blocks ?? []
   const reasons = blocks.flatMap((right, i) => {
     const [at, why] = [aiReview?.wrongAt?.[i]?.trim(), aiReview?.whyWrong?.[i]?.trim()]
-    return !right && (at || why) ? [{ i, at, why }] : []
+    return right === false && (at || why) ? [{ i, at, why }] : []
   })
   return (
     <CollapsibleSection

@@ -14,7 +14,7 @@ import {
 /** Judged by the service answer by answer, then perhaps by a second look and a person. */
 const question = (
   flags: boolean[],
-  blocks?: boolean[],
+  blocks?: (boolean | null)[],
   v?: Verdict,
   note?: string,
 ): HomeworkMarkQuestion => ({
@@ -36,6 +36,14 @@ test.each([
   ['a second look without blocks', question([true], []), 'ok', undefined, 'ok'],
   ['a second look that disagrees', question([true], [false]), 'ok', 'bad', 'bad'],
   ['blocks beyond the answers', question([true], [true, false]), 'ok', 'bad', 'bad'],
+  [
+    'a second look that can’t tell of what is wrong',
+    question([true, false], [true, null]),
+    'bad',
+    undefined,
+    'bad',
+  ],
+  ['one that can’t tell of what is right', question([false, true], [true, null]), 'bad', undefined, 'ok'],
   ['a person over both', question([true], [false], 'blank'), 'ok', 'bad', 'blank'],
 ])('who counts: %s', (_case, judged, initial, review, whole) => {
   expect([initialVerdict(judged), reviewVerdict(judged), questionVerdict(judged)]).toEqual([
@@ -55,6 +63,15 @@ test('single answers follow the second look as far as it goes, and never a perso
     wrong: 1,
     blank: 1,
   })
+})
+
+test('nothing is disputed or told where the second look can’t tell', () => {
+  const judged = question([false, true], [null, false])
+  expect([0, 1].map((i) => [answerIsCorrect(judged, i), answerDisputed(judged, i)])).toEqual([
+    [false, false],
+    [false, true],
+  ])
+  expect(mistakesOf(judged)).toEqual(['单位漏了'])
 })
 
 test('a mistake is told in the words of a person first, then of the second look', () => {

@@ -19,14 +19,18 @@ const allRight = (judged: readonly boolean[]): Verdict => (judged.every(Boolean)
 export const initialVerdict = ({ answers }: Judged): Verdict =>
   answers.length ? allRight(answers.map(({ correct }) => correct)) : 'blank'
 
+/** None where the model can't tell. */
 export function reviewVerdict({ aiReview }: Judged): Verdict | undefined {
-  const blocks = aiReview?.blocks
-  return blocks?.length ? allRight(blocks) : undefined
+  const blocks = aiReview?.blocks ?? []
+  if (blocks.includes(false)) return 'bad'
+  return blocks.length > 0 && !blocks.includes(null) ? 'ok' : undefined
 }
 
 export function questionVerdict(question: Judged): Verdict {
   const manual = question.verdict?.v
-  return manual && manual in VERDICT_LABELS ? manual : (reviewVerdict(question) ?? initialVerdict(question))
+  if (manual && manual in VERDICT_LABELS) return manual
+  const answers = question.answers.map((answer, i) => ({ ...answer, correct: answerIsCorrect(question, i) }))
+  return reviewVerdict(question) ?? initialVerdict({ answers })
 }
 
 /** A person judges questions as a whole, so a single answer is only judged by the service and the second look. */
@@ -37,7 +41,7 @@ export function answerIsCorrect({ answers, aiReview }: Judged, index: number): b
 
 export function answerDisputed({ answers, aiReview }: Judged, index: number): boolean {
   const [answer, block] = [answers[index], aiReview?.blocks?.[index]]
-  return !!answer && block !== undefined && block !== answer.correct
+  return !!answer && (block ?? answer.correct) !== answer.correct
 }
 
 /** Whether the second look came to another result, so that the solution of the marking is the wrong one. */
@@ -61,7 +65,7 @@ export function mistakesOf(question: Judged): string[] {
   if (verdict?.note) return [verdict.note]
   return (aiReview?.blocks ?? []).flatMap((right, i) => {
     const text = aiReview?.wrongAt?.[i]?.trim() || aiReview?.whyWrong?.[i]?.trim()
-    return !right && text ? [text] : []
+    return right === false && text ? [text] : []
   })
 }
 
