@@ -6,6 +6,10 @@ type Checked = Pick<Assignment, 'images' | 'board'>
 export const hasReport = (board: AssignmentBoard | undefined): board is AssignmentBoard =>
   !!board?.lectureReport?.trim()
 
+/** Whether the report can't tell of any question that it names whether it is right. */
+export const isUnjudged = ({ lectureNav = [] }: AssignmentBoard): boolean =>
+  lectureNav.length > 0 && lectureNav.every(({ verdict }) => verdict === 'unknown')
+
 /** Whether the answers were looked through, and be it a part of them only. */
 export const wasChecked = ({ board, homeworkMark }: Pick<Assignment, 'board' | 'homeworkMark'>): boolean =>
   hasReport(board) || !!homeworkMark?.questions?.length

@@ -156,6 +156,7 @@ describe('a file that is not as it should be', () => {
       id: 'a',
       text: 12,
       tags: [7, {}, 'x'],
+      flags: [false, null, 1],
       more: { at: '5', note: null },
       extra: [1],
       list: 'x',
@@ -164,6 +165,7 @@ describe('a file that is not as it should be', () => {
       id: 'text',
       text: 'text',
       tags: ['text'],
+      flags: ['flag'],
       more: { at: 'number', note: 'text' },
       list: [{}],
     } as const
@@ -176,6 +178,7 @@ describe('a file that is not as it should be', () => {
       id: 'a',
       text: '12',
       tags: ['7', '', 'x'],
+      flags: [false, null, true],
       more: { at: 5, note: '' },
       extra: [1],
       list: [],

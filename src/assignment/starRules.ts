@@ -1,5 +1,5 @@
 /** For what an assignment earns stars, and how many. */
-import { hasReport, isPartialReport } from '../../common/assignment/checked'
+import { hasReport, isPartialReport, isUnjudged } from '../../common/assignment/checked'
 import { wrongItemsOf } from '../../common/assignment/wrongItemsOf'
 import { checkedAs, collectsMistakes, lacksMistakes } from '../../common/assignment/types'
 import type { Assignment } from '../../common/records/assignment'
@@ -41,10 +41,6 @@ export function studyTimeMs({ companion, companionLog = [], practice }: Worked, 
   ].reduce((sum, ms) => sum + Math.max(0, ms), 0)
 }
 
-/** Whether a report could judge none of the questions that it names. */
-const isUnjudged = ({ board }: Assignment): boolean =>
-  !!board?.lectureNav?.length && board.lectureNav.every(({ verdict }) => verdict === 'unknown')
-
 /**
  * What no check looks for isn't known to be missing. Copying errors are no wrong items, and stars that a first check is
  * about to take away would be no reward. One that was stopped or has failed takes nothing, unless a part of its report is
@@ -54,7 +50,7 @@ function mayHaveMistakes(assignment: Assignment, isChecking: boolean): boolean {
   const { type, copyErrors, board } = assignment
   if (lacksMistakes(type) || (knownCode(type) === 'copy' && copyErrors?.length)) return true
   if (!collectsMistakes(checkedAs(type))) return false
-  return hasReport(board) ? isPartialReport(assignment) || isUnjudged(assignment) : isChecking
+  return hasReport(board) ? isPartialReport(assignment) || isUnjudged(board) : isChecking
 }
 
 interface StarRule {

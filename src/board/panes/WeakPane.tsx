@@ -1,4 +1,9 @@
-import { hasReport, isCopiedFlawlessly, isPartialReport } from '../../../common/assignment/checked'
+import {
+  hasReport,
+  isCopiedFlawlessly,
+  isPartialReport,
+  isUnjudged,
+} from '../../../common/assignment/checked'
 import { BUTTONS, tabName } from '../../../common/names'
 import { useCallback } from 'react'
 import { checkedAs, lacksMistakes } from '../../../common/assignment/types'
@@ -76,7 +81,9 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
           <Nothing>
             {checked && !judged
               ? `这次还没有错题——生成「${lesson}」之后，里面判错 / 没作答的题会自动收进这一页。`
-              : '这次还没有错题。'}
+              : hasReport(board) && isUnjudged(board)
+                ? `「${lesson}」里的题都是存疑，还不知道有没有错题。`
+                : '这次还没有错题。'}
           </Nothing>
         )}
       </section>
