@@ -37,6 +37,7 @@ export function buildWrongFromReport(
     const name = normalizeSubject(section.subject)
     return subjectCalled(name) && asInList(name, subjects)
   })
+  // Then the others are certainly of the homework's subject, and stay so when it gets another one.
   const hasSeveral = named.some((name) => name && name !== subject)
   return wrong.map(({ label, heading, body }, i) => {
     // The diagnosis is for the program and must not show in what the pupil reads.
