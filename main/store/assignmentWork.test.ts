@@ -19,7 +19,9 @@ test('a homework counts as checked by the report that it has now', async () => {
     undefined,
   ])
   expect(await checked({ lecturePhotos: ['1.jpg', '2.jpg'] })).toEqual(['whole', undefined])
+  const lectureNav = [{ no: 1, label: '第1题', heading: '第 1 题', verdict: 'unknown' as const }]
+  expect(await checked({ lectureNav })).toEqual(['partly', undefined])
   const question = { id: 'q1', page: 1, no: 1, points: [], answers: [], finish: true }
   await patchAssignment('a2', { homeworkMark: { at: 5, pages: [], questions: [question] } })
-  expect(await checked()).toEqual(['whole', 'partly'])
+  expect(await checked({ lectureNav: [] })).toEqual(['whole', 'partly'])
 })

@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { isWholeReport, wasChecked } from '../../common/assignment/checked'
+import { isUnjudged, isWholeReport, wasChecked } from '../../common/assignment/checked'
 import { isCopied } from '../../common/assignment/types'
 import type { Assignment, AssignmentWork } from '../../common/records/assignment'
 import { assignments } from './tables'
@@ -37,10 +37,11 @@ function workOf(assignment: Assignment): AssignmentWork {
     companionLog,
     practice,
   } = assignment
-  const { lectureReport, lecturePhotos } = assignment.board ?? {}
+  const { lectureReport, lecturePhotos, lectureNav } = assignment.board ?? {}
   const { homeworkMark } = assignment
   // Whoever asks for a long text of a stored record has it decoded anew each time.
-  const checked = { images, homeworkMark, board: { lectureReport, lecturePhotos } }
+  const checked = { images, homeworkMark, board: { lectureReport, lecturePhotos, lectureNav } }
+  const isWhole = isWholeReport(checked) && !isUnjudged(checked.board)
   const { startedAt, endedAt } = companion ?? {}
   const logs = practice?.logs?.map(({ kind, at, endedAt, stats }) => {
     return { kind, at, endedAt, stats: { ms: (stats as typeof stats | undefined)?.ms ?? 0 } }
@@ -54,7 +55,7 @@ function workOf(assignment: Assignment): AssignmentWork {
     studyStatus,
     ...(directDone && { directDone }),
     // The quick marking brings no mistakes into the book, so that without a report not all is known.
-    ...(wasChecked(checked) && { checked: isWholeReport(checked) ? 'whole' : 'partly' }),
+    ...(wasChecked(checked) && { checked: isWhole ? 'whole' : 'partly' }),
     ...(isCopied(type) && copyErrors?.length && { copyErrors: [...copyErrors] }),
     ...(startedAt && { companion: { startedAt, endedAt } }),
     ...(companionLog && {
