@@ -8,6 +8,7 @@ test.each([
   ['<p>x <= 3，n<!m，2<!-- 没完</p>', '<p>x &lt;= 3，n&lt;!m，2&lt;!-- 没完</p>'],
   // Nothing of these is a sign of the text.
   ['<b>粗</b><br/><ul data-copy-errors><li data-err>错</li></ul>', undefined],
+  ['<p hidden>答案</p><i data-answer>b</i><button disabled>交</button><p hidden="">c</p>', undefined],
   [`<!doctype html><!-- a<b --><p class='x' title="a<b" data-v=bad>a&lt;b</p>`, undefined],
   [
     '<script>if (a<b) go()</script><svg viewBox="0 0 1 1"><g fill="none"><path d="M0 0"/></g></svg>',

@@ -298,6 +298,20 @@ test('a chart that fills the width gets no scroll bar at its side', async () => 
   expect(await barWidth()).toBe(0)
 })
 
+test('the check of a homework keeps our look, whatever styles its writer added', async () => {
+  const frame = card('第 1 页 · 抄写检查').frameLocator('iframe')
+  const look = await frame.locator('body').evaluate((body) => {
+    const of = (selector: string) => getComputedStyle(body.querySelector(selector)!)
+    return {
+      edge: body.querySelector('h2')!.getBoundingClientRect().left,
+      bullets: parseFloat(of('ul').paddingLeft) > 15,
+      lines: of('td').borderTopStyle,
+      sticksOut: document.documentElement.scrollWidth > document.documentElement.clientWidth,
+    }
+  })
+  expect(look).toEqual({ edge: 20, bullets: true, lines: 'solid', sticksOut: false })
+})
+
 test('nothing is heard from a page that is out of sight', async () => {
   await infect('<script>sound = new AudioContext()</script>')
   const frame = await inside()

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { SAMPLE_REPLIES } from '../../../main/prompts/samples'
 import { buildPracticePage } from '../practice/document'
 import ERR_SCRIPT from './frame/errors?frame'
@@ -6,6 +6,10 @@ import { KATEX_JS, MHCHEM_JS } from './katex'
 import { clampFontSizes } from './modelStyles'
 import { printDocument } from './printDocument'
 import { buildPreviewDoc, PAGE_CSP } from './sandbox'
+
+// Tests have no styles.
+vi.mock('./styles/plain.css?raw', () => ({ default: '/* plain */' }))
+vi.mock('./styles/table.css?raw', () => ({ default: '/* table */' }))
 
 const read = (html: string) => new DOMParser().parseFromString(html, 'text/html')
 const built = (html: string) => read(buildPreviewDoc(html))
@@ -35,6 +39,19 @@ it('keeps the page of a model, and drops what could lead outside or upset the fr
   expect([head?.textContent, head?.nextElementSibling?.tagName]).toEqual(['check = 1', 'svg'])
   expect(own?.textContent).toBe(KATEX_JS)
   expect(page.body.innerHTML).toContain('<script>ran()</script>')
+})
+
+it('keeps what the styles and scripts of a page go by', () => {
+  const page = built(`<html class="dark" lang="zh"><template id="card"><b></b></template>
+    <style media="print">.answer{color:red}</style><style>.box{max-width:100%;width: 100%}</style>
+    <body data-theme='"night"' style="font-size:12px;color:#fff"><p>文</p>`)
+  expect(page.documentElement.outerHTML).toMatch(/^<html class="dark" lang="zh">/)
+  expect({ ...page.body.dataset }).toEqual({ theme: '"night"' })
+  expect(page.body.getAttribute('style')).toBe('font-size:15px;color:#fff')
+  expect(page.body.querySelector('#card')).not.toBeNull()
+  expect(page.head.textContent).toContain(
+    '@media print{.answer{color:red}}\n.box{max-width:100%;width: 100%;box-sizing:border-box}',
+  )
 })
 
 it('writes every script whole: none holds what would end it, nor more than it needs', () => {
@@ -118,10 +135,23 @@ it('gives each kind of page its own look', () => {
   expect(marks(sample('assignment.lecturePage'))).toEqual(['data-lecture'])
   expect(marks(buildPracticePage(sample('assignment.practiceQuiz')))).toEqual(['data-practice-doc'])
   expect(marks(`${title}<h2 data-verdict = "ok">题</h2>`)).toEqual(['data-lecture', 'data-kb-brief'])
-  expect(marks(`<body class="x" data-kb-brief="1">${title}</body>`)).toEqual([])
+  expect(marks('<body class="x" style="padding:0"><h3>📖 第 2 页 · <b>作文评价</b></h3>')).toEqual([
+    'data-check',
+  ])
+  expect(marks(`<body class="x" data-kb-brief="1">${title}</body>`)).toEqual(['class', 'data-kb-brief'])
   const brief = built(`<style>p{color:red}</style>${title}<p style='color:red'>文</p>`)
   expect(brief.body.innerHTML).toContain('<div class="kb-title">清单</div><p>文</p>')
   expect(brief.head.textContent).not.toContain('color:red')
+})
+
+it.each([
+  ['<p>普通</p>', 'plain'],
+  ['<style>*{margin:0;padding:0}</style><h2>第1页：抄写检查</h2>', 'plain'],
+  ['<style>*{margin:0}</style><h2>第 1 页 · 小兔出门</h2>', 'table'],
+  ['<style>table{width:100%}</style><table></table>', 'table'],
+  ['<style>td{padding:4px}</style><table></table>', undefined],
+])('adds to a page what it lacks of a look: %s', (html, look) => {
+  expect(/(?<=\/\* )\w+/.exec(built(html).head.textContent)?.[0]).toBe(look)
 })
 
 it('prints what a box scrolls, whole', () => {
@@ -146,6 +176,19 @@ it('prints typeset formulas, since no script runs on paper', () => {
   expect(page.querySelectorAll('.katex-error')).toHaveLength(0)
   expect(page.querySelectorAll('.mt-math-display')).toHaveLength(1)
   expect(page.querySelector('p')?.textContent).toContain('，一本 $5，两本 $10')
+})
+
+it.each([
+  ['$$ a^2 + b^2 = c^2 $$ 和 $$\n3 \\times 4 = 12\n$$', 2],
+  ['$$x=1 $$，$$ x > 3 $$，$$y=2$$$z$', 4],
+  ['$$ 5 $$ 元；$$ 中等，$$$ 较高', 0],
+])('knows a display formula by its looks: %s', (text, formulas) => {
+  const page = read(printDocument(buildPreviewDoc(`<p>${text}</p>`)))
+  expect(page.querySelectorAll('.katex')).toHaveLength(formulas)
+  expect(page.querySelector('.katex-error')).toBeNull()
+  if (formulas)
+    expect(page.querySelector('p')?.innerHTML.replace(/<template>[^]*?<\/template>/g, '')).not.toContain('$')
+  else expect(page.querySelector('p')?.textContent).toBe(text)
 })
 
 it('keeps a text with formulas in one piece, and writes them in plain signs where nothing else can stand', () => {
