@@ -148,8 +148,11 @@ it.each([
   ['<p>普通</p>', 'plain'],
   ['<style>*{margin:0;padding:0}</style><h2>第1页：抄写检查</h2>', 'plain'],
   ['<style>*{margin:0}</style><h2>第 1 页 · 小兔出门</h2>', 'table'],
-  ['<style>table{width:100%}</style><table></table>', 'table'],
-  ['<style>td{padding:4px}</style><table></table>', undefined],
+  [
+    '<style>table{border-collapse:collapse;width:100%}td{padding:4px}.a{border:0}</style><table></table>',
+    'table',
+  ],
+  ['<style>.a td,.b{color:red;border-bottom:1px solid}</style><table></table>', undefined],
 ])('adds to a page what it lacks of a look: %s', (html, look) => {
   expect(/(?<=\/\* )\w+/.exec(built(html).head.textContent)?.[0]).toBe(look)
 })

@@ -104,6 +104,9 @@ function readPage(text: string, flags: Flags) {
   }
 }
 
+/** A rule for tables or their cells that says something of borders. */
+const TABLE_LINES = /\bt(?:able|[dhr])\b[^{}]*\{[^{}]*\bborder(?!-collapse|-box)/
+
 const style = (css: string) => css && `<style>${css}</style>`
 
 export function buildPreviewDoc(text: string): string {
@@ -134,7 +137,7 @@ export function buildPreviewDoc(text: string): string {
     FORMS_SCRIPT,
     style(BASE_CSS),
     !page.hasOwnLook && style(PLAIN_CSS),
-    page.hasOwnLook && !/\bt[dhr]\b/.test(page.css) && style(TABLE_CSS),
+    page.hasOwnLook && !TABLE_LINES.test(page.css) && style(TABLE_CSS),
     !/\bbutton\b/.test(page.css) && style(BUTTON_CSS),
     style(KATEX_CSS.replace(/\bspan\b/g, ':is(span,mt-s)')),
     style(CONTRAST_CSS),
