@@ -25,7 +25,7 @@ export const ROUND_MATH_PATTERN = String.raw`(?<!\\)\\\(((?:(?!(?<!\\)\\\()[^\n]
 
 /** In pages a display formula with blanks inside its signs has to look like one: "$$ 5 $$" is a price. */
 export const PAGE_MATH_RE = new RegExp(
-  String.raw`\$\$((?!\s)(?:[^$]|\$(?!\$))*?\S|(?=[^$]*(?:[A-Za-z]|\d\s*[=+<>^]))[^$]+)\$\$|` +
+  String.raw`\$\$((?!\s)(?:[^$]|\$(?!\$))*?\S|(?=[^$]*(?:[\\^_]|[^\s$]\s*[=<>]))[^$]+)\$\$|` +
     String.raw`(?!(?<=\$)\$\s)${INLINE_MATH_PATTERN}|${SQUARE_MATH_PATTERN}|${ROUND_MATH_PATTERN}`,
   'g',
 )

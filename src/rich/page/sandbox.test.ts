@@ -184,7 +184,7 @@ it('prints typeset formulas, since no script runs on paper', () => {
 it.each([
   ['$$ a^2 + b^2 = c^2 $$ 和 $$\n3 \\times 4 = 12\n$$', 2],
   ['$$x=1 $$，$$ x > 3 $$，$$y=2$$$z$', 4],
-  ['$$ 5 $$ 元；$$ 中等，$$$ 较高', 0],
+  ['$$ 5 $$ 元；$$ = 中等，$$$ = 较高', 0],
 ])('knows a display formula by its looks: %s', (text, formulas) => {
   const page = read(printDocument(buildPreviewDoc(`<p>${text}</p>`)))
   expect(page.querySelectorAll('.katex')).toHaveLength(formulas)
