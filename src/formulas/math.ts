@@ -23,10 +23,9 @@ const MATH_SEGMENT_RE = new RegExp(MATH_SEGMENT_PATTERN, 'g')
 export const SQUARE_MATH_PATTERN = String.raw`(?<!\\)\\\[((?:(?!(?<!\\)\\\[)[\s\S])+?)\\\]`
 export const ROUND_MATH_PATTERN = String.raw`(?<!\\)\\\(((?:(?!(?<!\\)\\\()[^\n])+?)\\\)`
 
-/** In pages a display formula with blanks inside its signs has to look like one: "$$ 5 $$" is a price. */
+/** What pages may write: whatever stands between double signs is a formula. */
 export const PAGE_MATH_RE = new RegExp(
-  String.raw`\$\$((?!\s)(?:[^$]|\$(?!\$))*?\S|(?=[^$]*(?:[\\^_]|[^\s$]\s*[=<>]))[^$]+)\$\$|` +
-    String.raw`(?!(?<=\$)\$\s)${INLINE_MATH_PATTERN}|${SQUARE_MATH_PATTERN}|${ROUND_MATH_PATTERN}`,
+  String.raw`\$\$([^]+?)\$\$|${INLINE_MATH_PATTERN}|${SQUARE_MATH_PATTERN}|${ROUND_MATH_PATTERN}`,
   'g',
 )
 

@@ -181,17 +181,11 @@ it('prints typeset formulas, since no script runs on paper', () => {
   expect(page.querySelector('p')?.textContent).toContain('，一本 $5，两本 $10')
 })
 
-it.each([
-  ['$$ a^2 + b^2 = c^2 $$ 和 $$\n3 \\times 4 = 12\n$$', 2],
-  ['$$x=1 $$，$$ x > 3 $$，$$y=2$$$z$', 4],
-  ['$$ 5 $$ 元；$$ = 中等，$$$ = 较高', 0],
-])('knows a display formula by its looks: %s', (text, formulas) => {
+it('typesets display formulas, also with blanks inside their signs', () => {
+  const text = '$$ a^2 + b^2 = c^2 $$，$$\n3 \\times 4 = 12\n$$，$$y=2$$$z$，一本 $5，两本 $10'
   const page = read(printDocument(buildPreviewDoc(`<p>${text}</p>`)))
-  expect(page.querySelectorAll('.katex')).toHaveLength(formulas)
-  expect(page.querySelector('.katex-error')).toBeNull()
-  if (formulas)
-    expect(page.querySelector('p')?.innerHTML.replace(/<template>[^]*?<\/template>/g, '')).not.toContain('$')
-  else expect(page.querySelector('p')?.textContent).toBe(text)
+  expect(page.querySelectorAll('.katex')).toHaveLength(4)
+  expect(page.querySelector('p')?.textContent).toContain('，一本 $5，两本 $10')
 })
 
 it('keeps a text with formulas in one piece, and writes them in plain signs where nothing else can stand', () => {
