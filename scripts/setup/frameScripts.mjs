@@ -19,11 +19,16 @@ export const frameScripts = {
       minify: true,
       format: 'iife',
       charset: 'utf8',
+      // A page may replace `window.parent`, but never this. No card stands in a frame itself.
+      define: { parent: 'top' },
+      // The statement below can't stand in strict code.
+      tsconfigRaw: { compilerOptions: { alwaysStrict: false } },
       // Whoever opens a saved page has a browser of his own.
       target: 'es2020',
       logLevel: 'silent',
     })
     for (const input of Object.keys(metafile.inputs)) this.addWatchFile(resolve(input))
-    return `export default ${JSON.stringify(`<script>${outputFiles[0]?.text.trim()}</script>`)}`
+    // Names such as Node are looked up in the window first: a page may have constants that are called so.
+    return `export default ${JSON.stringify(`<script>with(window){${outputFiles[0]?.text.trim()}}</script>`)}`
   },
 }

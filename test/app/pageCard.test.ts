@@ -218,6 +218,7 @@ test('a page does what it would in a browser, though its frame may only run scri
     <button id="half">$\\frac{1}{2}$</button><button id="many">说</button>
     <form id="form"><input name="answer" required></form>
     <script>
+      const parent = document.body, Node = class {}, self = 1
       document.write('<table id="rows"><tr>')
       document.write('<td>一</td>')
       rows.title = '两格'
@@ -284,6 +285,44 @@ test('a page does what it would in a browser, though its frame may only run scri
   await until('the page that was loaded again', async () =>
     (await (await inside()).locator('#count').textContent())!.startsWith('2,'),
   )
+})
+
+test('a page leaves the focus to the pupil until he comes to it, and says where it is printed', async () => {
+  const outside = card('第 1 题').locator('[data-act=board-find-input]')
+  await outside.fill('')
+  await infect(`<button id="next" onclick="setTimeout(() => field.focus(), 50)">下一题</button>
+    <input id="field"><dialog id="rules"><input></dialog>
+    <script>field.focus(); onload = () => { field.select(); rules.show() }</script>`)
+  await page.keyboard.type('12')
+  expect(await outside.inputValue()).toBe('12')
+  await outside.fill('')
+  const frame = await inside()
+  await frame.locator('#next').click()
+  await frame.locator('#field:focus').waitFor()
+  await page.keyboard.type('34')
+  expect(await frame.locator('#field').inputValue()).toBe('34')
+  await frame.evaluate(() => window.print())
+  expect(await frame.locator('[role=alert]').textContent()).toContain('「下载」')
+})
+
+test.each([
+  ['body { min-height: 100vh }', 480],
+  ['body { height: calc(100dvh - 40px) }', 440],
+  ['html, body { height: 100% }', 480],
+  ['main { position: fixed; inset: 0 }', 480],
+  ['main { height: 268px } h1 { display: none }', 300],
+])('a page with %s is %s pixels high, and so again when it has shown more', async (style, height) => {
+  await infect(`<style>${style}</style><main><div id="more" style="height: 700px" hidden></div></main>`)
+  const frame = await inside()
+  const shown = async () => Math.round((await card('摆的周期').locator('iframe').boundingBox())!.height)
+  await expect.poll(shown).toBe(height)
+  if (/fixed|268/.test(style)) return
+  const show = (on: boolean) =>
+    frame.evaluate((on) => void (document.getElementById('more')!.hidden = !on), on)
+  await show(true)
+  await expect.poll(shown).toBeGreaterThan(700)
+  await show(false)
+  await expect.poll(shown).toBe(height)
 })
 
 test('a chart that fills the width gets no scroll bar at its side', async () => {

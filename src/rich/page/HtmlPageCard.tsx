@@ -163,7 +163,8 @@ export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps)
           sandbox="allow-scripts"
           // Nothing is heard from a page that is out of sight.
           allow="media-playback-while-not-visible 'none'"
-          srcDoc={page}
+          // Only there has the page a window whose height isn't its own.
+          srcDoc={fill ? page.replace('<html', '<html data-fills') : page}
           onLoad={loaded}
         />
       )}

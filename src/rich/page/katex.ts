@@ -4,9 +4,11 @@ import css from 'katex/dist/katex.min.css?raw'
 import katex from 'katex/dist/katex.min.js?raw'
 import { FORMULA_HITS } from '../formulaHits'
 
-export const KATEX_JS = katex
+/** Both look for the window by a name that a page may use itself. */
+const inWindow = (script: string) => `(self=>{${script}\n})(window)`
+export const KATEX_JS = inWindow(katex)
 /** Adds `\ce` to the typesetter's global object, so it must run after it. */
-export const MHCHEM_JS = mhchem
+export const MHCHEM_JS = inWindow(mhchem)
 
 const fonts = import.meta.glob<string>('/node_modules/katex/dist/fonts/*.woff2', {
   query: '?inline',

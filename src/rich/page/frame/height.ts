@@ -1,26 +1,53 @@
 /** Tells the card how much height the page needs, whenever that changes. */
 
+/**
+ * A frame is as high as its page. So a page as high as its window would never be higher than at first, or grow with its
+ * frame for ever: it is measured as if the window had this height.
+ */
+const WINDOW = 480
+/** Less than a line of text. */
+const NOTHING = 40
+const root = document.documentElement
 let last = -1
+
+/** Scripts and styles of a page in large, or in a browser, have a real window. */
+if (parent !== window && !('fills' in root.dataset)) {
+  const settled = (css: string) =>
+    css.replace(/(?<![\w-])(?:min-)?height\s*:[^;}]*/g, (rule) =>
+      rule.replace(/([\d.]+)[dls]?vh\b/g, (_, share: string) => `${(Number(share) * WINDOW) / 100}px`),
+    )
+  for (const sheet of document.querySelectorAll('style')) {
+    const css = settled(sheet.textContent)
+    if (css !== sheet.textContent) sheet.textContent = css
+  }
+  for (const box of document.querySelectorAll('[style*="vh"]'))
+    box.setAttribute('style', settled(box.getAttribute('style')!))
+}
+
 const measure = () => {
-  const root = document.documentElement
   const body = document.body
-  // A page lower than its frame has the frame's height as scroll height; the card could then never shrink again.
-  const overflows = root.scrollHeight > root.clientHeight
   // Scroll heights are rounded, and a lost half pixel is enough for a scroll bar.
   const own = Math.ceil(root.getBoundingClientRect().height)
-  const content = Math.max(own, overflows ? root.scrollHeight : 0, body?.scrollHeight ?? 0)
+  // Its boxes lie over the window.
+  if (own < NOTHING) return Math.max(WINDOW, root.scrollHeight)
+  // A page lower than its frame has the frame's height as scroll height; the card could then never shrink again.
+  const overflows = root.scrollHeight > root.clientHeight
+  const top = Math.round(body.getBoundingClientRect().top + scrollY)
+  const content = Math.max(own, overflows ? root.scrollHeight : 0, top + body.scrollHeight)
   // Without room for a scroll bar at the lower edge there would soon be one at the side too.
   return content + Math.max(0, innerHeight - root.clientHeight)
 }
 /** A scroll bar at the side makes pictures smaller, so that the frame would keep just the height that needs it. */
 const withoutBar = () => {
-  const { style } = document.documentElement
-  const before = style.overflowY
+  const { style } = root
+  const before = style.cssText
   style.overflowY = 'hidden'
+  for (const name of ['height', 'min-height'])
+    if (String(root.computedStyleMap().get(name)).endsWith('%')) style.setProperty(name, `${WINDOW}px`)
   try {
     return measure()
   } finally {
-    style.overflowY = before
+    style.cssText = before
   }
 }
 const report = () => {

@@ -32,6 +32,7 @@ if (parent !== window) {
       SHORTEST_MS + SIGN_MS * note.textContent.length,
     )
   }
+  window.print = () => alert('要打印，请点这个网页上方的「下载」，选「PDF 文件」。')
   let granted = 0
   window.confirm = () => {
     if (!granted) setTimeout(() => (granted = 0))
