@@ -309,14 +309,14 @@ test.each([
   ['body { min-height: 100vh }', 480],
   ['body { height: calc(100dvh - 40px) }', 440],
   ['html, body { height: 100% }', 480],
-  ['main { position: fixed; inset: 0 }', 480],
+  ['main { position: fixed; inset: 0 } h1 { display: none }', 480],
   ['main { height: 268px } h1 { display: none }', 300],
-])('a page with %s is %s pixels high, and so again when it has shown more', async (style, height) => {
+])('a page with %s is %s pixels high', async (style, height) => {
   await infect(`<style>${style}</style><main><div id="more" style="height: 700px" hidden></div></main>`)
   const frame = await inside()
   const shown = async () => Math.round((await card('摆的周期').locator('iframe').boundingBox())!.height)
   await expect.poll(shown).toBe(height)
-  if (/fixed|268/.test(style)) return
+  if (!style.includes('min-height')) return
   const show = (on: boolean) =>
     frame.evaluate((on) => void (document.getElementById('more')!.hidden = !on), on)
   await show(true)

@@ -66,4 +66,6 @@ setTimeout(report, 300)
 window.addEventListener('load', report)
 // In the height that it asked for a page still keeps the bar that it had before, until it is laid out without one.
 window.addEventListener('resize', report)
+// What a press uncovers may stick out of a page that has a fixed height.
+window.addEventListener('click', () => setTimeout(report))
 new ResizeObserver(report).observe(document.documentElement)
