@@ -1,6 +1,6 @@
 import { isOwnText } from '../../common/assignment/ownText'
 import { withoutPageNotes } from '../../common/assignment/pageNotes'
-import { subjectCalled, subjectMeant } from '../../common/assignment/subjects'
+import { subjectCalled, subjectMeant, UNKNOWN_SUBJECT } from '../../common/assignment/subjects'
 import { ELSEWHERE } from '../../common/lecture/answerSheets'
 import { tabName } from '../../common/names'
 import type { Assignment } from '../../common/records/assignment'
@@ -61,17 +61,19 @@ const WRITTEN = `- 题目、字数和要求以它为准，没有写明的不猜�
 
 /** Also of the only photo: another one may come while it is being looked at. */
 const SHEET = `【你只看得到这一张照片，学生可能还交了别的】下面几条优先于前面的规定：
-- 没有布置的题，只讲评做了、还没批过的。没有布置的是：登记时只布置了几题或一页，此外的题；登记时没点名要做的「选做」「思考题」、练习册对开两页里一笔没动的那一页（试卷空着的半张是布置了的），和只要说或读的题。
+- 没有布置的题，只讲评做了、还没批过的。没有布置的是：登记时只布置了几题或一页，此外的题；登记时没点名要做的「选做」「思考题」、课本或练习册对开两页里一笔没动的那一页（试卷空着的半张是布置了的），和只要说或读的题。
 - 布置了的题在这张照片上一道都没有作答：答案可能写在别的照片上。这时每道题的「你的作答」写「${ELSEWHERE}」，「判定」写「存疑」，data-verdict 写 "unknown"，不写「⬜ 未作答」；「可能的原因」写「这张照片上没有作答」。只要有一道作答了，空着的照旧判「⬜ 未作答」。
 - 批改时打了叉或扣了分的题判「❌ 错误」（作文除外）：「你的作答」写打叉的那个答案，旁边订正过的，在「可能的原因」里写明订正对了没有。主观题、听力题以批改的勾和叉为准。布置的就是订正时，以订正后的答案为准，没有订正的仍是 ❌。
 - 要用的题目、短文、图或录音，照片和登记的内容里都没有：不猜。算式照样验算，算错了判「❌ 错误」；算对了，式子本身就是题目的（口算、竖式、解方程）才判对。其余写「存疑」，「可能的原因」写没有看到什么，拍得到的就写「把那一页拍进「${tabName('content', 'paper')}」，再检查一次」。
 - 一道可写的题都没有（例如空白页、封面、只有评语）：html 代码块里只写 <p>没有题目</p>。`
 
 /** What a family calls 阅读 or 新概念英语 would be another subject to the model. */
-const otherSubjects = (subject: string) =>
-  subjectCalled(subjectMeant(subject))
-    ? `\n- 几科的作业可能登记成了一份：不是「${subject}」作业的题，小节标题再带 data-subject="它的科目"。`
-    : ''
+function otherSubjects(subject: string): string {
+  const isKnown = subject && subject !== UNKNOWN_SUBJECT
+  if (isKnown && !subjectCalled(subjectMeant(subject))) return ''
+  const which = isKnown ? `不是「${subject}」作业的题` : '每道题'
+  return `\n- 几科的作业可能登记成了一份：${which}，小节标题再带 data-subject="它的科目"。`
+}
 
 /** Also of one photo, which may show a book with both its pages. */
 const TOGETHER = `【不管有几张照片、拍到几页】都当成一份作业连起来看，只写一份检查，只有一个「第 1 页」小节。`

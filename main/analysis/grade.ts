@@ -196,16 +196,13 @@ async function photosWithMistakes(id: string): Promise<Set<string>> {
 }
 
 /** Brings the wrong-item book in line with the new report; answers the assignment's own lists. */
-async function renewLists(
-  report: Report,
-  { assignment: before, mode, settings }: GradeWork,
-): Promise<AssignmentPatch> {
+async function renewLists(report: Report, { assignment: before, mode }: GradeWork): Promise<AssignmentPatch> {
   const { id } = before
   const { type, isPaper } = mode
   const assignment = await fetchAssignment(id)
   if (!assignment) return {}
   const { html, photosOf } = report
-  const found = (isPaper ? buildWrongFromReport(html, assignment, settings.subjects) : []).map((item) => {
+  const found = (isPaper ? buildWrongFromReport(html, assignment) : []).map((item) => {
     const photos = photosOf.get(item.questionText)
     return photos ? { ...item, photos } : item
   })

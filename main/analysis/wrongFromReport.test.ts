@@ -52,20 +52,16 @@ test('right and doubtful questions stay out, and positions count the wrong ones 
 })
 
 test.each([
-  ['whose report names none', '语文', ['', ''], ['语文', '语文'], false],
-  ['with several', '语文', ['', '数学'], ['语文', '数学'], true],
-  ['whose subject was mistaken', '语文', ['Math', '数学/口算'], ['数学', '数学'], true],
-  ['of a family with other names', '小学语文', ['', '数学'], ['小学语文', '小学数学'], true],
-  ['whose own subject is named', '小学数学', ['', '数学'], ['小学数学', '小学数学'], false],
-  ['of which only nonsense is named', '语文', ['无', '综合'], ['语文', '语文'], false],
-])('homework %s', (_, subject, named, found, isOwn) => {
-  const report = named.map((name, i) =>
-    question(i + 1, 'bad', '').replace('<h2', `<h2${name && ` data-subject="${name}"`}`),
-  )
-  const family = subject.startsWith('小学') ? ['小学语文', '小学数学'] : ['语文', '数学']
-  const items = buildWrongFromReport(report.join(''), { ...assignment, subject }, family)
-  expect(items.map((item) => item.subject)).toEqual(found)
-  expect(items.map((item) => item.ownSubject)).toEqual(isOwn ? found : [undefined, undefined])
+  ['语文', '', undefined],
+  ['语文', 'Math', '数学'],
+  ['小学语文', '数学/口算', '数学'],
+  ['奥数', '数学', undefined],
+  ['', '英语', '英语'],
+  ['语文', '综合', undefined],
+])('in homework of the subject "%s" a mistake called "%s" has the subject %s', (subject, named, own) => {
+  const report = question(1, 'bad', '').replace('<h2', `<h2 data-subject="${named}"`)
+  const [item] = buildWrongFromReport(report, { ...assignment, subject })
+  expect([item!.subject, item!.ownSubject]).toEqual([own ?? subject, own])
 })
 
 test.each([

@@ -5,7 +5,7 @@ import {
   lectureWrongSections,
   pickLectureItem,
 } from '../../common/lecture/report'
-import { asInList, subjectCalled } from '../../common/assignment/subjects'
+import { subjectCalled, subjectMeant } from '../../common/assignment/subjects'
 import type { Assignment } from '../../common/records/assignment'
 import type { WrongItem } from '../../common/records/study'
 import { withoutUnderlines } from '../../common/text/underlined'
@@ -23,29 +23,26 @@ function askedIn(heading: string, body: string, underlinedBody = ''): string {
 }
 
 /** The wrong-item book only repeats what the report says, so that the two can never disagree. */
+/** What the report calls the subject of a question, where that isn't the subject of its homework. */
+function otherSubject(named: string | undefined, subject: string): string | undefined {
+  const name = subjectCalled(normalizeSubject(named))
+  return name === subjectMeant(subject) ? undefined : name
+}
+
 export function buildWrongFromReport(
   reportHtml: string,
   { id, subject, date }: Pick<Assignment, 'id' | 'subject' | 'date'>,
-  /** The family's names of them. */
-  subjects: readonly string[] = [],
 ): WrongItem[] {
   // The book puts the newest first: with times of their own, the questions of one report would change places.
   const createdAt = Date.now()
   const underlined = lectureWrongSections(reportHtml.replace(/<(\/?u)>/gi, '&lt;$1&gt;'))
-  const wrong = lectureWrongSections(reportHtml)
-  const named = wrong.map((section) => {
-    const name = normalizeSubject(section.subject)
-    return subjectCalled(name) && asInList(name, subjects)
-  })
-  // Then the others are certainly of the homework's subject, and stay so when it gets another one.
-  const hasSeveral = named.some((name) => name && name !== subject)
-  return wrong.map(({ label, heading, body }, i) => {
+  return lectureWrongSections(reportHtml).map(({ label, heading, body, subject: named }, i) => {
     // The diagnosis is for the program and must not show in what the pupil reads.
     const text = stripLectureDiagnosis(body)
     const studentAnswer = pickLectureItem(text, ...ANSWER_LABELS)
     const right = pickLectureItem(text, '正确答案')
     const diagnosis = parseLectureDiagnosis(body)
-    const ownSubject = hasSeveral ? named[i] || subject : undefined
+    const ownSubject = otherSubject(named, subject)
     return {
       id: wrongItemId(id, i),
       assignmentId: id,

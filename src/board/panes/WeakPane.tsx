@@ -1,9 +1,4 @@
-import {
-  hasReport,
-  isCopiedFlawlessly,
-  isPartialReport,
-  isUnjudged,
-} from '../../../common/assignment/checked'
+import { hasReport, isCopiedFlawlessly, isPartialReport } from '../../../common/assignment/checked'
 import { BUTTONS, tabName } from '../../../common/names'
 import { useCallback } from 'react'
 import { checkedAs, lacksMistakes } from '../../../common/assignment/types'
@@ -81,9 +76,7 @@ export function WeakPane({ assignment }: { assignment: Assignment }) {
           <Nothing>
             {checked && !judged
               ? `这次还没有错题——生成「${lesson}」之后，里面判错 / 没作答的题会自动收进这一页。`
-              : hasReport(board) && isUnjudged(board)
-                ? `「${lesson}」里的题都是存疑，还不知道有没有错题。`
-                : '这次还没有错题。'}
+              : `这次还没有错题。${board?.lectureNav?.some(({ verdict }) => verdict === 'unknown') ? '存疑的题，现在还不知道对不对。' : ''}`}
           </Nothing>
         )}
       </section>
