@@ -145,10 +145,10 @@ test.each(['好呀，把题拍给我。', '题目在哪一页？给我看看。'
       attachChatImages([`data:${photo}`])
       await sendTypedMessage('')
     }
-    expect(sendChat.mock.calls.map(([text, , photos]) => [text, photos])).toEqual([
-      ['这题不会', []],
-      ['', ['1.jpg']],
-      ['', ['1.jpg', '2.jpg']],
+    expect(sendChat.mock.calls.map(([text, , photos, , , areNew]) => [text, photos, areNew])).toEqual([
+      ['这题不会', [], false],
+      ['', ['1.jpg'], true],
+      ['', ['1.jpg', '2.jpg'], true],
     ])
     sendChat.mockImplementation(writes('先读题。'))
     await sendTypedMessage('第3题')

@@ -86,15 +86,16 @@ const isNotice = ({ id, role, text }: ChatMessage) =>
   role === 'ai' && (isSysMessage(id) || isPlaceholderText(text))
 
 /** 拍下来, 题目给我看看, 这张看不清. A photo too many does little harm: he knows what they have talked about. */
-const WANTS_PHOTO = /[拍发传照]|[给让]我|看[不到]/
+const WANTS_PHOTO = /拍|照片|[发传](?:给我|[来过上])|[给让]我看|看不[清到]|(?:什么|哪[一道]*)题/
 /** Long explanations have such words somewhere, and end with what he wants. */
 const END = 80
 
+const wantsPhoto = (message?: ChatMessage) =>
+  message?.role === 'ai' && WANTS_PHOTO.test(displayedText(message).slice(-END))
+
 /** Whether photos that come without a word are what the tutor has just asked for. */
-export function arePhotosWanted(): boolean {
-  const last = mainMessages().findLast((message) => !isNotice(message))
-  return last?.role === 'ai' && WANTS_PHOTO.test(displayedText(last).slice(-END))
-}
+export const arePhotosWanted = (): boolean =>
+  wantsPhoto(mainMessages().findLast((message) => !isNotice(message)))
 
 const isWordless = (message?: ChatMessage) => message?.role === 'user' && !message.text.trim()
 
@@ -105,10 +106,14 @@ const isWordless = (message?: ChatMessage) => message?.role === 'user' && !messa
 export const lastPhotos = (question?: ChatMessage): string[] => {
   const messages = mainMessages()
   const end = question ? messages.findIndex(({ id }) => id === question.id) + 1 : messages.length
-  // What the tutor said to photos that he had asked for parts them as little as 收到.
+  // Whoever gets a photo and asks for another one parts them as little as 收到.
   const said = messages
     .slice(0, end)
-    .filter((message, at) => message.role === 'user' || !(isNotice(message) || isWordless(messages[at - 1])))
+    .filter(
+      (message, at) =>
+        message.role === 'user' ||
+        !(isNotice(message) || (isWordless(messages[at - 1]) && wantsPhoto(message))),
+    )
   let at = said.findLastIndex((message) => messageImages(message).length)
   let photos = messageImages(said[at])
   for (; at > 0; at--) {

@@ -74,5 +74,5 @@ export function failMessage(id: string, error: unknown): void {
 export function questionOf(reply: ChatMessage): ChatMessage | undefined {
   const messages = mainMessages()
   const at = messages.findIndex(({ id }) => id === reply.id)
-  return messages.slice(0, Math.max(0, at)).findLast(({ role, text }) => role === 'user' && text)
+  return messages.slice(0, Math.max(0, at)).findLast(({ role }) => role === 'user')
 }

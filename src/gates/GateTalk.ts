@@ -2,7 +2,7 @@
 import { createStore } from 'zustand'
 import type { Assignment } from '../../common/records/assignment'
 import type { QuizTurnReply, QuizTurnRequest } from '../../common/records/gates'
-import { isCare } from '../../common/replies/care'
+import { isMarkedCare } from '../../common/replies/care'
 import { noteOperation } from '../window/operationLog'
 import { bridge } from '../bridge'
 import { contentWithText } from '../recite/script'
@@ -182,8 +182,8 @@ export class GateTalk {
       show({ phase: 'judge' })
       const outcome = await request({ ...step, answer })
       // The teacher has put the work aside for what the child said. After a recitation there is nothing to go on with.
-      const isAside = outcome.ok && !outcome.mark && isCare(outcome.text) && step.phase !== 'recite'
-      if (!isAside) return outcome
+      const isAside = outcome.ok && !outcome.mark && (step.phase === 'judge' || isMarkedCare(outcome.text))
+      if (!isAside || step.phase === 'recite') return outcome
       await say(outcome.text, outcome.text, true)
       const more = await listen(QUIZ_ANSWER_WAIT_MS, step.question)
       // His parents read what is kept.
