@@ -7,6 +7,8 @@ import { useAlive } from './useAlive'
 const FRAME_MAX_HEIGHT = 900
 const FRAME_GROWN_MAX_HEIGHT = 200_000
 const FIRST_HEIGHT = 240
+/** For a game that makes its canvas as high as the window. */
+const WINDOW_HEIGHT = 480
 const INVALID_HEIGHT = 160
 const PRINT_MS = 5000
 
@@ -38,7 +40,7 @@ export function useFrame(tasks: FrameTasks, runs: boolean, onUsed: () => void) {
   /** The window of the page that has begun. */
   const begun = useRef<Window>(null)
   const printed = useRef<(page: string) => void>(null)
-  const [height, setHeight] = useState(FIRST_HEIGHT)
+  const [height, setHeight] = useState(code.includes('innerHeight') ? WINDOW_HEIGHT : FIRST_HEIGHT)
   const [ready, setReady] = useState(false)
   const [located, setLocated] = useState<LocateResult>({ n: 0, top: null, level: 0 })
   const [problem, setProblem] = useState<{ code: string; text: string }>()

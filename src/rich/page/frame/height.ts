@@ -13,9 +13,7 @@ let last = -1
 /** Scripts and styles of a page in large, or in a browser, have a real window. */
 if (parent !== window && !('fills' in root.dataset)) {
   const settled = (css: string) =>
-    css.replace(/(?<![\w-])(?:min-)?height\s*:[^;}]*/g, (rule) =>
-      rule.replace(/([\d.]+)[dls]?vh\b/g, (_, share: string) => `${(Number(share) * WINDOW) / 100}px`),
-    )
+    css.replace(/(?<![\w.-])([\d.]+)[dls]?vh\b/g, (_, share: string) => `${(Number(share) * WINDOW) / 100}px`)
   for (const sheet of document.querySelectorAll('style')) {
     const css = settled(sheet.textContent)
     if (css !== sheet.textContent) sheet.textContent = css
