@@ -5,7 +5,7 @@ export interface WrongItem {
   id: string
   assignmentId: string
   subject: string
-  /** Its subject where the report names several; any other has that of its homework, whatever becomes of it. */
+  /** Its subject, where it is another than that of its homework. */
   ownSubject?: string
   /** The short label of its heading, such as 第3题(2). */
   question: string

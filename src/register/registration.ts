@@ -95,6 +95,7 @@ export class Registration {
     return this.state.getState()
   }
 
+  /** Empty while the type is what was read. */
   get #chosenType(): string {
     return this.#own.has('type') ? this.#now.type : ''
   }
