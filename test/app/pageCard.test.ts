@@ -310,6 +310,7 @@ test.each([
   ['body { height: calc(100dvh - 40px) }', 440],
   ['html, body { height: 100% }', 480],
   ['main { position: fixed; inset: 0 } h1 { display: none }', 480],
+  ['main { position: fixed; height: 100vh }', 480],
   ['main { height: 268px } h1 { display: none }', 300],
 ])('a page with %s is %s pixels high', async (style, height) => {
   await infect(`<style>${style}</style><main><div id="more" style="height: 700px" hidden></div></main>`)
@@ -323,6 +324,21 @@ test.each([
   await expect.poll(shown).toBeGreaterThan(700)
   await show(false)
   await expect.poll(shown).toBe(height)
+})
+
+test('a canvas as high as its window follows the card’s width, but does not grow with its own page', async () => {
+  await infect(
+    '<canvas id="board"></canvas><script>(onresize = () => (board.height = innerHeight))()</script>',
+  )
+  const frame = await inside()
+  const drawn = () => frame.locator('canvas').evaluate((board: HTMLCanvasElement) => board.height)
+  const first = await drawn()
+  const shown = card('摆的周期').locator('iframe')
+  await until('the height of the page', async () => (await shown.boundingBox())!.height > first)
+  expect(await drawn()).toBe(first)
+  await shown.evaluate((element) => void ((element as HTMLElement).style.width = '70%'))
+  await expect.poll(drawn).toBeGreaterThan(first)
+  await shown.evaluate((element) => void ((element as HTMLElement).style.width = ''))
 })
 
 test('a chart that fills the width gets no scroll bar at its side', async () => {

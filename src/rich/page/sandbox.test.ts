@@ -65,7 +65,7 @@ it('writes every script whole: none holds what would end it, nor more than it ne
   )
   for (const element of scripts) expect(element.match(/<\/?script|<!--/gi)).toHaveLength(2)
   // An import too many makes every page larger without a word: look at what the last one brought along.
-  expect(scripts.join('').length).toBeLessThan(43_000)
+  expect(scripts.join('').length).toBeLessThan(44_000)
 })
 
 it('shows a wrong verdict that was taken back as a doubt', () => {

@@ -19,6 +19,7 @@ import MATH_SCRIPT from './frame/math?frame'
 import NOTES_SCRIPT from './frame/notes?frame'
 import PRESS_SCRIPT from './frame/press?frame'
 import PRINT_SCRIPT from './frame/print?frame'
+import RESIZE_SCRIPT from './frame/resize?frame'
 import SELECTION_SCRIPT from './frame/selection?frame'
 import STORAGE_SCRIPT from './frame/storage?frame'
 import WRITE_SCRIPT from './frame/write?frame'
@@ -132,6 +133,7 @@ export function buildPreviewDoc(text: string): string {
     WRITE_SCRIPT,
     ALIVE_SCRIPT,
     PRESS_SCRIPT,
+    RESIZE_SCRIPT,
     STORAGE_SCRIPT,
     NOTES_SCRIPT,
     FORMS_SCRIPT,

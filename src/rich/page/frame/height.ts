@@ -5,9 +5,10 @@
  * frame for ever: it is measured as if the window had this height.
  */
 const WINDOW = 480
-/** Less than a line of text. */
+/** Less than a line of text: all that is there lies over the window. */
 const NOTHING = 40
 const root = document.documentElement
+let least = 0
 let last = -1
 
 /** Scripts and styles of a page in large, or in a browser, have a real window. */
@@ -17,9 +18,12 @@ if (parent !== window && !('fills' in root.dataset)) {
   for (const sheet of document.querySelectorAll('style')) {
     const css = settled(sheet.textContent)
     if (css !== sheet.textContent) sheet.textContent = css
+    // What covers a page may have its button in the middle, and no scrolling leads below the frame.
+    if (/position:\s*fixed[^{}]*(?:inset:\s*0|height:\s*(?:100%|480px))/.test(css)) least = WINDOW
   }
   for (const box of document.querySelectorAll('[style*="vh"]'))
     box.setAttribute('style', settled(box.getAttribute('style')!))
+  if (document.querySelector('dialog')) least = WINDOW
 }
 
 const measure = () => {
@@ -31,7 +35,7 @@ const measure = () => {
   // A page lower than its frame has the frame's height as scroll height; the card could then never shrink again.
   const overflows = root.scrollHeight > root.clientHeight
   const top = Math.round(body.getBoundingClientRect().top + scrollY)
-  const content = Math.max(own, overflows ? root.scrollHeight : 0, top + body.scrollHeight)
+  const content = Math.max(least, own, overflows ? root.scrollHeight : 0, top + body.scrollHeight)
   // Without room for a scroll bar at the lower edge there would soon be one at the side too.
   return content + Math.max(0, innerHeight - root.clientHeight)
 }
@@ -63,7 +67,7 @@ setTimeout(report, 60)
 setTimeout(report, 300)
 window.addEventListener('load', report)
 // In the height that it asked for a page still keeps the bar that it had before, until it is laid out without one.
-window.addEventListener('resize', report)
+visualViewport?.addEventListener('resize', report)
 // What a press uncovers may stick out of a page that has a fixed height.
 window.addEventListener('click', () => setTimeout(report))
 new ResizeObserver(report).observe(document.documentElement)
