@@ -80,6 +80,12 @@ test('images stand before exactly one text part, which ends with the pupil’s o
   expect(sent().images).toHaveLength(1)
   expect(sent().system).toContain('A 类（发题目直接要答案）')
   expect(sent().messages).toHaveLength(4)
+  const history = [
+    { role: 'user', text: '帮我看看做得对不对' },
+    { role: 'ai', text: '好，拍给我。' },
+  ]
+  await send('', { images: 'a.jpg', history })
+  expect(sent().system).not.toContain('A 类（发题目直接要答案）')
 })
 
 test('what can’t be answered is refused before any call', async () => {

@@ -104,11 +104,13 @@ async function turnMessages(
   const { text, images } = turn
   const note = resolvePrompt(imageFresh ? 'chat.imageNote.fresh' : 'chat.imageNote.reused')
   const homework = await assignmentContext(sessionDate)
+  // With the photo that the tutor has asked for he says nothing: what he wants he has said before.
+  const wish = text.trim() || (history?.findLast(({ role }) => role === 'user')?.text ?? '')
   const messages = [
     system(resolvePrompt('chat.tutor')),
     ...(homework ? [system(homework)] : []),
     ...(turn.preferFast ? [system(SPOKEN_ASK)] : []),
-    system(socraticGuardFor(text, images.length > 0)),
+    system(socraticGuardFor(wish, images.length > 0)),
     system(unseenNote()),
     ...earlierTurns(history),
     pupilTurn(turn, note),

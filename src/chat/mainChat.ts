@@ -86,7 +86,8 @@ const isNotice = ({ id, role, text }: ChatMessage) =>
   role === 'ai' && (isSysMessage(id) || isPlaceholderText(text))
 
 /** 拍下来, 题目给我看看, 这张看不清. A photo too many does little harm: he knows what they have talked about. */
-const WANTS_PHOTO = /拍|照片|[发传](?:给我|[来过上])|[给让]我看|看不[清到]|(?:什么|哪[一道]*)题/
+const WANTS_PHOTO =
+  /拍|照片|图片|[发传](?:给?我|[来过上出张])|题[^，。？！]{0,6}[诉给]我(?!们)|[给让]我看|看不[清到]|(?:什么|哪[一道]*)题/
 /** Long explanations have such words somewhere, and end with what he wants. */
 const END = 80
 
