@@ -22,13 +22,13 @@ function askedIn(heading: string, body: string, underlinedBody = ''): string {
   return withoutUnderlines(asked) === plain ? asked : plain
 }
 
-/** The wrong-item book only repeats what the report says, so that the two can never disagree. */
 /** What the report calls the subject of a question, where that isn't the subject of its homework. */
 function otherSubject(named: string | undefined, subject: string): string | undefined {
   const name = subjectCalled(normalizeSubject(named))
   return name === subjectMeant(subject) ? undefined : name
 }
 
+/** The wrong-item book only repeats what the report says, so that the two can never disagree. */
 export function buildWrongFromReport(
   reportHtml: string,
   { id, subject, date }: Pick<Assignment, 'id' | 'subject' | 'date'>,
