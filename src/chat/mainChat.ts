@@ -94,9 +94,11 @@ const END = 80
 const wantsPhoto = (message?: ChatMessage) =>
   message?.role === 'ai' && WANTS_PHOTO.test(displayedText(message).slice(-END))
 
-/** Whether photos that come without a word are what the tutor has just asked for. */
-export const arePhotosWanted = (): boolean =>
-  wantsPhoto(mainMessages().findLast((message) => !isNotice(message)))
+/** Whether photos that come without a word are what the tutor has just asked for. Hours later a question may follow them. */
+export function arePhotosWanted(): boolean {
+  const last = mainMessages().findLast((message) => !isNotice(message))
+  return wantsPhoto(last) && Date.now() - (last?.at ?? 0) < JUST_SENT_MS
+}
 
 const isWordless = (message?: ChatMessage) => message?.role === 'user' && !message.text.trim()
 
