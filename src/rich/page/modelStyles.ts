@@ -12,9 +12,9 @@ export function clampFontSizes(text: string, floor = MIN_FONT_PX): string {
   )
 }
 
-/** What is as wide as its place would stick out by its own padding. */
-export const holdFullWidths = (css: string): string =>
-  css.replace(/(?<![\w-])width\s*:\s*100%/gi, 'box-sizing:border-box;$&')
+/** What takes a share of its place would stick out by its own padding, or push its neighbour into the next row. */
+export const holdShares = (css: string): string =>
+  css.replace(/(?<![\w-])width\s*:\s*(?:calc\()?\d[\d.]*%/gi, 'box-sizing:border-box;$&')
 
 export function stripBriefStyles(markup: string): string {
   return replaceClosed(replaceElements(markup, 'style', ''), '>', /<link\b[^>]*>/gi, '').replace(

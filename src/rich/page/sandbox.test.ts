@@ -43,14 +43,14 @@ it('keeps the page of a model, and drops what could lead outside or upset the fr
 
 it('keeps what the styles and scripts of a page go by', () => {
   const page = built(`<html class="dark" lang="zh"><template id="card"><b></b></template>
-    <style media="print">.answer{color:red}</style><style>.box{max-width:100%;width: 100%!important}</style>
+    <style media="print">.answer{color:red}</style><style>.box{max-width:100%;width: 100%!important}.half{width:calc(50% - 8px)}</style>
     <body data-theme='"night"' style="font-size:12px;color:#fff"><p>文</p>`)
   expect(page.documentElement.outerHTML).toMatch(/^<html class="dark" lang="zh">/)
   expect({ ...page.body.dataset }).toEqual({ theme: '"night"' })
   expect(page.body.getAttribute('style')).toBe('font-size:15px;color:#fff')
   expect(page.body.querySelector('#card')).not.toBeNull()
   expect(page.head.textContent).toContain(
-    '@media print{.answer{color:red}}\n.box{max-width:100%;box-sizing:border-box;width: 100%!important}',
+    '@media print{.answer{color:red}}\n.box{max-width:100%;box-sizing:border-box;width: 100%!important}.half{box-sizing:border-box;width:calc(50% - 8px)}',
   )
 })
 
