@@ -87,7 +87,7 @@ const isNotice = ({ id, role, text }: ChatMessage) =>
 
 /** 拍下来, 题目给我看看, 这张看不清. A photo too many does little harm: he knows what they have talked about. */
 const WANTS_PHOTO =
-  /拍|照片|图片|[发传](?:给?我|[来过上出张])|题[^，。？！]{0,6}[诉给]我(?!们)|[给让]我看|看不[清到]|(?:什么|哪[一道]*)题/
+  /拍|照片|图片|[发传](?:给?我|[来过上])|题目?告诉我|[给让]我看|看不[清到]|(?:什么|哪[一道]*)题/
 /** Long explanations have such words somewhere, and end with what he wants. */
 const END = 80
 

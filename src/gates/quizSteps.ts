@@ -66,7 +66,7 @@ async function summary(turns: Turns, kind: QuizKind, told: Told): Promise<void> 
 const isLongEnough = ({ text }: Told) => countSpokenChars(text) >= QUIZ_MIN_SUMMARY_CHARS
 
 /** Words of tales, and of a child in danger: the teacher tells which they are. */
-const GRAVE = /[打揍骂踢抽掐摸脱割勒杀疼痛伤死]|[碰亲要]我|想活|活着|跳楼|救命|害怕|不敢|欺负|威胁/
+const GRAVE = /[打揍骂踢抽掐摸脱割杀疼痛伤死]|[碰亲]我|想活|跳楼|救命|害怕|欺负|威胁/
 
 /** Whether a few words are more than the beginning of a summary. */
 async function isCall(turns: Turns, answer: string): Promise<boolean> {
