@@ -126,7 +126,7 @@ export function buildAssignmentSummary(
         (one) => `- ${[`${dayLabel(one.date)}（${weekdayLabel(one.date)}）`, ...namesOf(one)].join('｜')}`,
       ),
     ...(more > 0 ? [`（还有 ${more} 份没列出来）`] : []),
-    `（更早的作业不在这里：学生在首页的日历上点那一天就能看到。每周学的知识点在「${ROOMS.kb}」，做错的题在「${ROOMS.wrong}」${wrong?.length ? `，那里一共还有 ${openCount(wrong)} 道没掌握` : ''}。题目和错因也不在这里：问到某一题，就请他拍来；题目拍进了那份作业的，也可以打开它点「${BUTTONS.ask}」问。检查过的，错在哪写在它的「${tabName('lesson', 'paper')}」里。）`,
+    `（更早的作业不在这里：学生在首页的日历上点那一天就能看到。每周学的知识点在「${ROOMS.kb}」，做错的题在「${ROOMS.wrong}」${wrong?.length ? `，那里一共还有 ${openCount(wrong)} 道没掌握` : ''}。题目和错因也不在这里：问到某一题，就请他拍来；那份作业里看得到题目的，也可以打开它点「${BUTTONS.ask}」问。检查过的，错在哪写在它的「${tabName('lesson', 'paper')}」里。）`,
     '（以上由系统注入，供你了解学生当前的作业进度；学生若未主动提起，不必刻意复述。）',
   ].join('\n')
 }
