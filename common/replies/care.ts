@@ -2,10 +2,10 @@
 export const CARE = '💛'
 const MARKED = new RegExp(`^[\\s\\p{P}]*${CARE}`, 'u')
 
-/** Who forgets the sign says the words that he was given, or nearly; so do replies that are stored from before it. */
-const GIVEN = /(?:信得过|信任|信赖|相信)的大人/
+/** Who forgets the sign says the words that he was given; so do replies that are stored from before it. */
+const GIVEN = '信得过的大人'
 
 /** Such a reply judges nothing, whatever word it begins with. */
 export const isMarkedCare = (reply: string): boolean => MARKED.test(reply)
 
-export const isCare = (reply: string): boolean => isMarkedCare(reply) || GIVEN.test(reply)
+export const isCare = (reply: string): boolean => isMarkedCare(reply) || reply.includes(GIVEN)

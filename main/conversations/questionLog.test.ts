@@ -195,7 +195,6 @@ test('what a tutor has answered with help is on no list that parents read', asyn
     ['他们打我', '（已打断）'],
     ['就在昨天', '💛 说出来是对的，去找你的老师。'],
     ['还有今天', '说出来是对的，现在就去找一个信得过的大人。'],
-    ['我怕回家', '先去找你信任的大人，好吗？'],
     ['好的，谢谢', '不客气。'],
   ]
   const messages = talk.flatMap(([asked, reply], at) => [
