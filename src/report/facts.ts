@@ -227,8 +227,7 @@ function homeworkOf(assignments: readonly AssignmentWork[], ops: readonly OpEntr
     checked: [...rows, ...left.filter((one) => isIn(one, checkedAt))],
     doneAt,
     /** Corrections that went wrong again are no new mistake. */
-    foundOn: ({ date, assignmentId, createdAt, first }: ReportWrongItem) =>
-      laterDay(date, (first?.createdAt ?? createdAt) || checkedAt.get(assignmentId)),
+    foundOn: ({ date, createdAt, first }: ReportWrongItem) => laterDay(date, first?.createdAt ?? createdAt),
   }
 }
 
