@@ -112,11 +112,7 @@ export const lastPhotos = (question?: ChatMessage): string[] => {
   // Whoever gets a photo and asks for another one parts them as little as 收到.
   const said = messages
     .slice(0, end)
-    .filter(
-      (message, at) =>
-        message.role === 'user' ||
-        !(isNotice(message) || (isWordless(messages[at - 1]) && wantsPhoto(message))),
-    )
+    .filter((message, at) => !isNotice(message) && !(isWordless(messages[at - 1]) && wantsPhoto(message)))
   let at = said.findLastIndex((message) => messageImages(message).length)
   let photos = messageImages(said[at])
   for (; at > 0; at--) {
