@@ -7,7 +7,7 @@ import { useAlive } from './useAlive'
 const FRAME_MAX_HEIGHT = 900
 const FRAME_GROWN_MAX_HEIGHT = 200_000
 const FIRST_HEIGHT = 240
-/** For a game that makes its canvas as high as the window. */
+/** For a game that makes its canvas as high as the window; `frame/height.ts` measures pages as if it had this height. */
 const WINDOW_HEIGHT = 480
 const INVALID_HEIGHT = 160
 const PRINT_MS = 5000

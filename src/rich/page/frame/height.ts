@@ -5,7 +5,7 @@
  * frame for ever: it is measured as if the window had this height.
  */
 const WINDOW = 480
-/** Less than a line of text: all that is there lies over the window. */
+/** A page that isn't higher holds nothing but its padding: all that it shows lies over the window. */
 const NOTHING = 40
 const root = document.documentElement
 let least = 0
