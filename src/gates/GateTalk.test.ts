@@ -170,7 +170,7 @@ test.each<[kind: QuizKind | 'paper', answers: string[], spoken: string[], reques
     expect(spoken.map((line, at) => line.slice(0, said[at]?.length))).toEqual(said)
     expect(requests).toHaveLength(asked)
     // What he says then is for his teacher alone.
-    if (answers[1] === '好') expect(requests.at(-1)).toMatchObject({ answer: '好', assignmentId: '' })
+    expect(requests.filter(({ answer, assignmentId }) => answer === '好' && assignmentId)).toEqual([])
   },
 )
 
@@ -189,6 +189,7 @@ test.each([
   ['heard', '盼望着', () => '匹配度：八成\n内容评价：流利', { match: '八成', content: '流利' }],
   ['silent', '', () => '', { match: '这次没听到背诵内容，没法比对。' }],
   ['not judged', '盼望着', () => new Error('余额不足'), { match: '这次没拿到匹配度评价。' }],
+  ['put aside', '我爸打我', () => '💛 说出来是对的，去找你的老师。', undefined],
 ])('a recitation that was %s leaves the choice to the pupil', async (_, answer, reply, review) => {
   const { run, requests } = talk('recite', [answer], reply)
   expect(await run()).toMatchObject({ phase: 'done', result: 'soft', review })
