@@ -443,10 +443,17 @@ test.each<[string, number, AssignmentWork[]]>([
 test('mistakes count on the day on which they came to light, also when corrections are checked again', () => {
   const assignments = [
     homework('a', '2026-03-13', { checked: 'whole' }),
-    homework('b', '2026-03-13', { checked: 'whole', subject: '英语' }),
+    homework('b', '2026-03-13', { checked: 'whole', subject: '英语', studyStatus: 'submitted' }),
   ]
-  const check = (assignmentId: string, time: number) => op('lecture.report', time, { assignmentId })
-  const ops = [check('a', at(17)), check('a', at(14)), check('b', at(13))]
+  const check = (assignmentId: string, time: number, more: Partial<OpEntry> = {}) =>
+    op('lecture.report', time, { assignmentId, ...more })
+  const ops = [
+    check('a', at(17)),
+    check('a', at(14)),
+    check('a', at(13), { result: 'fail' }),
+    check('b', at(13)),
+    op('assign.done', at(14), { assignmentId: 'b' }),
+  ]
   const first = { id: 'x', question: '第 1 题', createdAt: at(14) }
   const items = [
     wrong('2026-03-13', '数学', { createdAt: at(17), first }),
@@ -460,7 +467,10 @@ test('mistakes count on the day on which they came to light, also when correctio
   expect(saturday).toContain('- 错题：3 条')
   expect(saturday).toContain('这段范围里查过：数学 1 份。')
   expect(saturday).toContain('- 2026-03-13｜数学｜作业a｜还没点完成｜错题 2 条\n')
-  expect(told('2026-03-17', 1)).toContain('- 错题：0 条')
+  const tuesday = told('2026-03-17', 1)
+  expect(tuesday).toContain('- 错题：0 条')
+  expect(tuesday).toContain('这段范围里查过：0 份。')
+  expect(tuesday).not.toContain('｜还没点完成')
   expect(told('2026-03-17', 7)).toContain(
     '（周六）：新增错题 3 条（数学 2、英语 1）\n  - 2026-03-13（周五）：登记的作业 2 份（数学 1、英语 1）\n',
   )
