@@ -79,7 +79,12 @@ test('what makes a teacher put the work aside is answered at once, and kept nowh
   for (const phase of ['judge', 'recite', 'wrap'])
     expect(await turn({ phase, answer: '他们打我', assignmentId: 'a1' })).toEqual({ text: care, mark: '' })
   expect(bed.chat.asks).toHaveLength(3)
-  expect(fs.existsSync(log())).toBe(false)
+  // Answers are written one after another, so that his would stand before this one.
+  bed.chat.when('不难', '说得好。')
+  await turn({ phase: 'wrap', answer: '不难', assignmentId: 'a1' })
+  await vi.waitFor(() =>
+    expect(JSON.parse(fs.readFileSync(log(), 'utf8')).entries).toMatchObject([{ text: '不难' }]),
+  )
 })
 
 test('a judgement that contradicts itself is asked for again, once', async () => {
