@@ -920,6 +920,10 @@ test('homework of several subjects has each mistake under its own, whatever it i
   expect(subjects()).toEqual(['语文', '数学'])
   await patchAssignment('a', { title: '练习', subject: '英语' })
   expect(subjects()).toEqual(['英语', '数学'])
+  // To a model a subject of the family's own would be another one.
+  await patchAssignment('a', { subject: '阅读' })
+  await grade()
+  expect(bed.chat.asks.at(-1)?.prompt).not.toContain('data-subject')
 })
 
 test('a mistake is one though others on its page have its number, or its answer says no more than the right one', async () => {
