@@ -76,7 +76,7 @@ export function buildReportFacts(options: FactsOptions): ReportFacts {
   const assignments = listOf(options.assignments)
   const ops = listOf(options.ops)
   const homework = homeworkOf(assignments, ops, span)
-  const wrong = listOf(options.wrong).map((item) => ({ ...item, date: homework.foundOn(item) }))
+  const wrong = listOf(options.wrong).map((item) => ({ ...item, date: foundOn(item) }))
   const views = listOf(options.views).map((at) => dayOf(timeOf(at)))
 
   const questions = entries.filter((entry) => has(timeDay(entry)))
@@ -226,8 +226,6 @@ function homeworkOf(assignments: readonly AssignmentWork[], ops: readonly OpEntr
     /** Those whose mistakes lie in the window, if they have any. */
     checked: [...rows, ...left.filter((one) => isIn(one, checkedAt))],
     doneAt,
-    /** Corrections that went wrong again are no new mistake. */
-    foundOn: ({ date, createdAt, first }: ReportWrongItem) => laterDay(date, first?.createdAt ?? createdAt),
   }
 }
 
@@ -236,6 +234,10 @@ function laterDay(date: string, at = 0): string {
   const day = dayOf(timeOf(at))
   return day > date ? day : date
 }
+
+/** Corrections that went wrong again are no new mistake. */
+const foundOn = ({ date, createdAt, first }: ReportWrongItem): string =>
+  laterDay(date, first?.createdAt ?? createdAt)
 
 /** With the day, unless it is the one of the homework. */
 function doneWords(one: AssignmentWork, at = 0): string {
