@@ -169,8 +169,10 @@ test.each<[kind: QuizKind | 'paper', answers: string[], spoken: string[], reques
     expect(await run()).toMatchObject({ phase: 'done', earned: true })
     expect(spoken.map((line, at) => line.slice(0, said[at]?.length))).toEqual(said)
     expect(requests).toHaveLength(asked)
-    // What he says then is for his teacher alone.
-    expect(requests.filter(({ answer, assignmentId }) => answer === '好' && assignmentId)).toEqual([])
+    // What he says then, or has told in pieces, is for his teacher alone.
+    const kept = requests.filter(({ assignmentId }) => assignmentId).map(({ answer }) => answer)
+    expect(kept).not.toContain('好')
+    if (asked === 3) expect(kept).toEqual([])
   },
 )
 

@@ -84,17 +84,25 @@ async function summarize(turns: Turns, kind: QuizKind, told: Told): Promise<void
         : `先用至少 ${QUIZ_MIN_SUMMARY_CHARS} 个字归纳一下这份内容（讲了什么、重点是什么）。`,
     )
   }
+  let needsHelp = false
   while (!isLongEnough(told)) {
     const answer = await turns.listen(QUIZ_ANSWER_WAIT_MS)
     told.text += answer
-    if (isLongEnough(told) || (GRAVE.test(answer) && (await isCall(turns, told.text)))) break
+    if (isLongEnough(told)) break
+    needsHelp = GRAVE.test(answer) && (await isCall(turns, told.text))
+    if (needsHelp) break
     await turns.urge(
       answer
         ? `现在 ${countSpokenChars(told.text)} 个字，还差一点——再说说它讲了什么、有什么要记的（至少 ${QUIZ_MIN_SUMMARY_CHARS} 字）。`
         : '没听到你开口——想好了再说，把想到的说出来就行。',
     )
   }
-  const outcome = await turns.judge(told.text, { phase: 'summarize', block: quizBlockLabel('summarize') })
+  const outcome = await turns.judge(told.text, {
+    phase: 'summarize',
+    block: quizBlockLabel('summarize'),
+    // His parents read what is kept.
+    ...(needsHelp && { assignmentId: '' }),
+  })
   if (!outcome.ok)
     return turns.show({ error: `点评没跑成：${outcome.problem}。${KEPT}点「${TEST_AGAIN}」就行。` })
   told.heard = true
