@@ -1,14 +1,13 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { FocusTarget } from '../focusTarget'
 import type { FrameSelection, FromFrame, LocateResult, ToFrame, VoiceRequest } from './frame/messages'
+import { WINDOW_HEIGHT } from './frame/window'
 import { scrollIntoHost } from './scroll'
 import { useAlive } from './useAlive'
 
 const FRAME_MAX_HEIGHT = 900
 const FRAME_GROWN_MAX_HEIGHT = 200_000
 const FIRST_HEIGHT = 240
-/** For a game that makes its canvas as high as the window; `frame/height.ts` measures pages as if it had this height. */
-const WINDOW_HEIGHT = 480
 const INVALID_HEIGHT = 160
 const PRINT_MS = 5000
 
@@ -40,6 +39,7 @@ export function useFrame(tasks: FrameTasks, runs: boolean, onUsed: () => void) {
   /** The window of the page that has begun. */
   const begun = useRef<Window>(null)
   const printed = useRef<(page: string) => void>(null)
+  // A game may make its canvas as high as the window that it begins in.
   const [height, setHeight] = useState(code.includes('innerHeight') ? WINDOW_HEIGHT : FIRST_HEIGHT)
   const [ready, setReady] = useState(false)
   const [located, setLocated] = useState<LocateResult>({ n: 0, top: null, level: 0 })

@@ -1,6 +1,8 @@
-/** A frame takes the height of its page. A game that makes its canvas as high as the window would grow with it for ever. */
+/** A game that makes its canvas as high as the window would grow with its own frame for ever. */
 
-if (parent !== window && !('fills' in document.documentElement.dataset)) {
+import { isAsHighAsPage } from './window'
+
+if (isAsHighAsPage()) {
   let width = innerWidth
   window.addEventListener('resize', (event) => {
     if (event.isTrusted && innerWidth === width) event.stopImmediatePropagation()
