@@ -1,4 +1,4 @@
-import { memo, useMemo, useRef, useState, type ReactNode } from 'react'
+import { memo, useLayoutEffect, useMemo, useRef, useState, type ReactNode } from 'react'
 import { firstElement, replaceClosed } from '../../../common/text/markup'
 import { canUse } from '../../bridge'
 import { exportFileName } from '../../images/fileNames'
@@ -51,6 +51,15 @@ export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps)
   const runs = place.state === 'run'
   const page = useMemo(() => (runs ? buildPreviewDoc(code) : ''), [runs, code])
   const { frame, alive, print, height, located, problem, loaded } = useFrame(props, runs, place.use)
+  // A frame that shows one page after another would fill the window's history with them.
+  const key = `${alive.tries}:${code}`
+  // Only there has the page a window whose height isn't its own.
+  const shown = fill ? page.replace('<html', '<html data-fills') : page
+  useLayoutEffect(() => {
+    // Many a page measures itself as it begins: it would have no width yet if its frame weren't laid out before.
+    frame.current?.getBoundingClientRect()
+    frame.current?.setAttribute('srcdoc', shown)
+  }, [frame, key, shown])
   const [exporting, setExporting] = useState<'pdf' | 'html'>()
   const [note, showNote] = useNote<SaveNote>()
 
@@ -154,8 +163,7 @@ export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps)
         </div>
       ) : (
         <iframe
-          // A frame that shows one page after another would fill the window's history with them.
-          key={`${alive.tries}:${code}`}
+          key={key}
           ref={frame}
           title="HTML 预览"
           className={cx(styles.frame, fill && styles.fill)}
@@ -163,8 +171,6 @@ export const HtmlPageCard = memo(function HtmlPageCard(props: HtmlPageCardProps)
           sandbox="allow-scripts"
           // Nothing is heard from a page that is out of sight.
           allow="media-playback-while-not-visible 'none'"
-          // Only there has the page a window whose height isn't its own.
-          srcDoc={fill ? page.replace('<html', '<html data-fills') : page}
           onLoad={loaded}
         />
       )}
