@@ -44,6 +44,7 @@ test('a teacher who can’t be reached holds up nobody, and a summary can’t be
 test.each([
   ['床前明月光，疑是地上霜。举头望明月，低头思故乡。', true, false],
   ['抄写下列词语\n高山 流水 白云', true, true],
+  ['1.抄写词语：高山、流水，每个三遍\n2.背诵第5课\n3.家长签字', true, true],
   [' ', false, true],
   ['练字帖两页', false, true],
   ['写生字两行', true, true],
