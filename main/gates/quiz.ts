@@ -8,7 +8,7 @@ import { randomChars } from '../base/ids'
 import { inLine } from '../base/inLine'
 import { errorText, logLine } from '../base/log'
 import { appendQuizQa } from '../conversations/questionFiles'
-import { EMPTY_MESSAGE, system } from '../dialogue/payload'
+import { earlierTurns, EMPTY_MESSAGE, system } from '../dialogue/payload'
 import { seconds } from '../dialogue/streamed'
 import { resolvePrompt } from '../settings/resolvePrompt'
 import { requireChatKey } from '../services/chatKey'
@@ -52,6 +52,8 @@ function materialOf({ subject, title, content }: QuizTurnRequest, note: string):
   return known.length ? [...known, `\n【说明】${note}`].join('\n') : ''
 }
 
+const HISTORY = 8
+
 /** One step of the check that stands before an assignment is done. */
 export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply> {
   const life = dataLife()
@@ -65,6 +67,7 @@ export async function quizTurn(request: QuizTurnRequest): Promise<QuizTurnReply>
   const messages = [
     system(resolvePrompt(`quiz.${phase}`)),
     ...(material ? [system(material)] : []),
+    ...earlierTurns(request.history?.slice(-HISTORY)),
     { role: 'user' as const, content: MESSAGES[phase](answer, request.question ?? '') },
   ]
   const started = Date.now()
