@@ -122,9 +122,11 @@ test('the application can keep special keys from the page', async () => {
     event.sender.on('before-input-event', (event, input) => {
       note('key', input.key, input.control)
       if (input.key === 'F12') event.preventDefault()
-    })
-    event.sender.reload()`)
-  await page.waitForEvent('load')
+    })`)
+  const loaded = page.waitForEvent('load')
+  // The page may be gone before it hears the answer.
+  run('event.sender.reload()').catch(() => {})
+  await loaded
   await page.evaluate(() => addEventListener('keydown', ({ key }) => window.bridge.send('note', 'page', key)))
   for (const key of ['F12', 'Control+k', 'a']) await page.keyboard.press(key)
   await until('the last key', () => notesOf(app).at(-1)?.[1] === 'a')
