@@ -92,8 +92,10 @@ test('an answer that goes on leaves the reader where he reads, and his next ques
   await bubble('ai').last().hover()
   for (let step = 0; step < 4; step++) await page.mouse.wheel(0, -3)
   await act('chat-jump-latest').waitFor()
-  const place = await box.evaluate(({ scrollTop }) => scrollTop)
+  // By then the last of these moves has come, too.
   await bubble('ai').last().getByText('第 60 步').waitFor()
+  const place = await box.evaluate(({ scrollTop }) => scrollTop)
+  await bubble('ai').last().getByText('第 120 步').waitFor()
   expect(await box.evaluate(({ scrollTop }) => scrollTop)).toBe(place)
 
   await act('chat-stop').click()
