@@ -199,7 +199,8 @@ export async function build(target = 'host', withPage = true) {
       async (outdir) => {
         await buildMain(target, outdir)
         // Shown while a development page server wakes; the package has none.
-        copyFileSync(join(ROOT, 'main/windows/loading.html'), join(BUILD, 'loading.html'))
+        copyFileSync(join(ROOT, 'main/windows/loading.html'), join(outdir, 'loading.html'))
+        renameSync(join(outdir, 'loading.html'), join(BUILD, 'loading.html'))
       },
     ),
     withPage &&
