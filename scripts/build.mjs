@@ -198,7 +198,8 @@ export async function build(target = 'host', withPage = true) {
       ['main', 'common', 'host', 'resources', 'tsconfig.base.json'],
       async (outdir) => {
         await buildMain(target, outdir)
-        // Shown while a development page server wakes; the package has none.
+        // Shown while a development page server wakes; the package has none. It is moved there whole, since an
+        // application that reads half of it never gets any further.
         copyFileSync(join(ROOT, 'main/windows/loading.html'), join(outdir, 'loading.html'))
         renameSync(join(outdir, 'loading.html'), join(BUILD, 'loading.html'))
       },
